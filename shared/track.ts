@@ -1,0 +1,24 @@
+export type Platform = 'youtube' | 'ytmusic' | 'soundcloud' | 'local';
+
+/** A song as the pages, the local API and the stored library know it. */
+export interface Track {
+  id: string;
+  title: string;
+  artist: string;
+  /** The artist's channel id, where the catalogue told it. */
+  artistId?: string;
+  /** Seconds; 0 where unknown. */
+  duration: number;
+  thumbnail: string;
+  url: string;
+  platform: Platform;
+  isCached?: boolean;
+  /** Present only when true. */
+  isExplicit?: true;
+  /** Set on songs known by name alone: playing one searches for this first. */
+  searchQuery?: string;
+  /** Epoch ms, on favourites and playlist songs. */
+  addedAt?: number;
+  /** Epoch ms, on history entries. */
+  playedAt?: number;
+}
