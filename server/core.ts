@@ -1,0 +1,175 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+
+export type LogLevel = 'error' | 'warn' | 'info';
+
+/** What the server needs of the process it runs in. Only the data folder has no default. */
+export interface CoreOptions {
+  dataDir: string;
+  /** The folder for saved songs, asked each time because the listener can change it; null where there is none. */
+  downloadDir?: () => string | null;
+  log?: (level: LogLevel, message: string) => void;
+  appVersion?: string;
+  /** The country of the system's locale as the host reports it, empty when unknown. */
+  localeCountry?: () => string;
+  /** Folders that may hold yt-dlp and ffmpeg beside the data folder's own `bin`, best first. */
+  programDirs?: string[];
+  /** A program that yt-dlp can run scripts with, and the variables that make it one. */
+  scriptRuntime?: { kind: string; path: string; env: Record<string, string> };
+}
+
+export interface Core extends Required<Omit<CoreOptions, 'scriptRuntime'>> {
+  scriptRuntime: CoreOptions['scriptRuntime'];
+  cacheDir: string;
+  lyricsDir: string;
+  customLyricsDir: string;
+  thumbnailsDir: string;
+  libraryDir: string;
+  binDir: string;
+  metadataPath: string;
+  libraryPath: string;
+  startupCachePath: string;
+  /** Logs every yt-dlp run, fast lookup and cache copy. */
+  debugYtDlp: boolean;
+  /** Logs every answer that the audio proxy passes on, not only refusals. */
+  debugAudioProxy: boolean;
+}
+
+/** The server's surroundings; there once `setUpCore` has run. */
+export let core: Core;
+
+let token = '';
+
+export function setUpCore(options: CoreOptions): void {
+  const inData = (name: string) => path.join(options.dataDir, name);
+  const debugYtDlp = Boolean(process.env.PLOVIK_DEBUG_YTDLP);
+  core = {
+    downloadDir: () => null,
+    log: () => {},
+    appVersion: '0.0.0',
+    localeCountry: () => '',
+    programDirs: [],
+    scriptRuntime: undefined,
+    ...options,
+    cacheDir: inData('tracks'),
+    lyricsDir: inData('lyrics'),
+    customLyricsDir: inData('custom-lyrics'),
+    thumbnailsDir: inData('thumbnails'),
+    libraryDir: inData('library'),
+    binDir: inData('bin'),
+    metadataPath: inData('metadata.json'),
+    libraryPath: inData('library.json'),
+    startupCachePath: inData('startup-cache.json'),
+    debugYtDlp,
+    debugAudioProxy: debugYtDlp || process.env.PLOVIK_DEBUG === '1',
+  };
+  for (const dir of [
+    core.cacheDir,
+    core.customLyricsDir,
+    core.lyricsDir,
+    core.thumbnailsDir,
+    core.libraryDir,
+  ]) {
+    mkdirSync(dir, { recursive: true });
+  }
+  token = randomBytes(24).toString('hex');
+}
+
+/** Writes to the application's log; an error adds its stack, or what it says. */
+export function log(level: LogLevel, message: string, error?: unknown): void {
+  core.log(level, error === undefined ? message : `${message}: ${describe(error)}`);
+}
+
+function describe(error: unknown): string {
+  return error instanceof Error ? error.stack || error.message : String(error);
+}
+
+// ---- The address and the token of this run
+
+export const PORT = 38472;
+
+let boundPort = PORT;
+
+/** The port the server listens on; the default one while it doesn't. */
+export function livePort(): number {
+  return boundPort;
+}
+
+export function setLivePort(port: number): void {
+  boundPort = port;
+}
+
+/** The access token that only the application's own pages receive. Never logged, never written to disk. */
+export function getServerToken(): string {
+  return token;
+}
+
+export function tokenMatches(provided: unknown): boolean {
+  if (typeof provided !== 'string' || !token) return false;
+  const given = Buffer.from(provided);
+  const own = Buffer.from(token);
+  return given.length === own.length && timingSafeEqual(given, own);
+}
+
+/** Adds the token to an address for an audio or image element, which can't send headers. */
+export function withToken(url: string): string {
+  return `${url}${url.includes('?') ? '&' : '?'}t=${encodeURIComponent(token)}`;
+}
+
+/** The full address of one of this server's routes, ready for an audio or image element. */
+export function ownAddress(route: string, query: Record<string, string>): string {
+  const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
+  return withToken(`http://127.0.0.1:${livePort()}${route}?${pairs.join('&')}`);
+}
+
+// ---- Small things that every room of the server uses
+
+/** The id as it names files and index entries. */
+export function cleanTrackId(id: string | null | undefined): string {
+  return (id ?? '').replace(/[^A-Za-z0-9_-]/g, '_');
+}
+
+export function safeJsonParse(text: string, fallback: unknown): unknown {
+  try {
+    return JSON.parse(text) ?? fallback;
+  } catch {
+    return fallback;
+  }
+}
+
+/** Drops the oldest entries until at most `max` remain. */
+export function trimCache(cache: Map<string, unknown> | Set<string>, max: number): void {
+  for (const key of cache.keys()) {
+    if (cache.size <= max) return;
+    cache.delete(key);
+  }
+}
+
+/** A fetch that fails, its body's reading included, once the time has passed. */
+export function fetchWithTimeout(
+  url: string,
+  options: RequestInit = {},
+  timeoutMs = 15_000,
+): Promise<Response> {
+  const timeout = AbortSignal.timeout(timeoutMs);
+  return fetch(url, {
+    ...options,
+    signal: options.signal ? AbortSignal.any([options.signal, timeout]) : timeout,
+  });
+}
+
+export function isSafeMediaUrl(value: unknown): value is string {
+  return typeof value === 'string' && /^https?:\/\//i.test(value);
+}
+
+/** Answers of every kind of search, and the searches under way. */
+export const searchCache = new Map<string, unknown>();
+
+export function cacheSearchResult(key: string, value: unknown, ttlMs = 300_000): void {
+  searchCache.set(key, value);
+  setTimeout(() => {
+    if (searchCache.get(key) === value) searchCache.delete(key);
+  }, ttlMs).unref();
+  trimCache(searchCache, 500);
+}
