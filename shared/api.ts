@@ -1,0 +1,163 @@
+import type { Platform, Track } from './track';
+
+/**
+ * The local API, route by route: what a request carries and what answers it. The server's route table and the
+ * page's `api()` are both typed from here. Every path but the event feed needs the run's access token.
+ */
+export interface ApiRoutes {
+  'GET /api/search': {
+    query: { q: string; platform?: SearchPlatform; limit?: number };
+    answer: { success: true; tracks: Track[] } | (Failure & { tracks?: [] });
+  };
+  'GET /api/stream-info': { query: StreamQuery; answer: StreamInfo | Failure };
+  'GET /api/prefetch': { query: PrefetchQuery; answer: Done };
+  'GET /api/local-track': { query: { id: string }; answer: Bytes };
+  'GET /api/audio-proxy': { query: { url: string }; answer: Bytes };
+  'GET /api/image-proxy': { query: { url?: string; artist?: string; title?: string }; answer: Bytes };
+  'GET /api/local-thumbnail': { query: { id: string }; answer: Bytes };
+
+  'POST /api/state': { body: AppState; answer: Done };
+  'GET /api/lyrics-stream': { answer: Bytes };
+
+  'GET /api/check-cache': {
+    query: { id: string };
+    answer: { cached: true; streamUrl: string } | { cached: false; streamUrl: null };
+  };
+  'GET /api/offline-library': { answer: OfflineLibrary };
+  'POST /api/offline-delete': { query: { id: string }; answer: Done };
+  'POST /api/clear-offline-library': { answer: Done };
+
+  'GET /api/tools-status': { answer: ToolsStatus };
+  'POST /api/tools-install': { answer: { started: true } };
+
+  'GET /api/library': { answer: Track[] };
+  'POST /api/library-add': {
+    body: { items: LibraryAddition[] };
+    answer: { success: true; count: number } | Failure;
+  };
+  'POST /api/library-update': { body: { id: string; duration: number }; answer: Done | Failure };
+  'POST /api/library-remove': { body: { id: string }; answer: Done | Failure };
+  'GET /api/library-file': { query: { id: string }; answer: Bytes };
+  'GET /api/local-cover': { query: { id: string }; answer: Bytes };
+
+  'POST /api/radio': { body: RadioRequest; answer: { success: true; tracks: Track[] } | Failure };
+}
+
+export type ApiRoute = keyof ApiRoutes;
+export type ApiPath = ApiRoute extends `${string} ${infer Path}` ? Path : never;
+export type ApiAnswer<R extends ApiRoute> = ApiRoutes[R]['answer'];
+/** What a caller of the route has to give: its `query`, its `body`, both or nothing. */
+export type ApiRequest<R extends ApiRoute> = Omit<ApiRoutes[R], 'answer'>;
+
+export interface Done {
+  success: true;
+}
+
+/** `error` is English; the page shows it translated, or logs it. */
+export interface Failure {
+  success: false;
+  error: string;
+}
+
+/** Marks routes that answer media, pictures or a feed: an element loads them by address. */
+export type Bytes = ArrayBuffer;
+
+export type SearchPlatform = 'youtube' | 'ytmusic' | 'soundcloud';
+
+export interface PrefetchQuery {
+  url?: string;
+  id?: string;
+  platform?: Platform;
+  title?: string;
+  artist?: string;
+  duration?: number;
+  thumbnail?: string;
+  /** '1' for the song that plays next; the others wait behind it. */
+  next?: '1';
+}
+
+export interface StreamQuery extends PrefetchQuery {
+  /** '1' looks the song up again, for when the first answer failed to play. */
+  fresh?: '1';
+}
+
+/** Where the audio element finds a song. */
+export interface StreamInfo {
+  success: true;
+  /** A file on this computer, from the song cache or the download folder. */
+  isLocal: boolean;
+  isDownload?: true;
+  streamUrl: string;
+  /** Outside streams only, like `proxyUrl`: the same stream through this server. */
+  isHls?: boolean;
+  proxyUrl?: string;
+}
+
+/** What plays, and which word is being sung; indexes are -1 when none is. */
+export interface AppState {
+  title: string;
+  artist: string;
+  isPlaying: boolean;
+  word: string;
+  wordIndex: number;
+  lineIndex: number;
+}
+
+export interface OfflineLibrary {
+  success: true;
+  count: number;
+  totalBytes: number;
+  tracks: OfflineTrack[];
+}
+
+/** A song of the song cache. */
+export interface OfflineTrack {
+  id: string;
+  /** The id as it names the song's files. */
+  cleanId: string;
+  title: string;
+  artist: string;
+  duration: number;
+  thumbnail: string;
+  localThumbnail: string;
+  platform: Platform;
+  fileSize: number;
+  /** Epoch ms. */
+  lastPlayed: number;
+  /** What the page's sound analysis stored for the song. */
+  analysis: unknown;
+}
+
+export type ToolName = 'yt-dlp' | 'ffmpeg';
+
+export interface ToolsStatus {
+  ytDlp: boolean;
+  ffmpeg: boolean;
+  /** True where no ffmpeg can be installed for this system: it isn't reported missing then. */
+  ffmpegOptional: boolean;
+  progress: ToolsProgress;
+}
+
+export interface ToolsProgress {
+  status: 'idle' | 'downloading' | 'done' | 'error';
+  /** Being installed, or tried last; empty before any install. */
+  tool: ToolName | '';
+  /** Of the current download; stays 0 when its size isn't announced. */
+  percent: number;
+  error: string;
+}
+
+/** An audio file that the host's import has copied into the library folder. */
+export interface LibraryAddition {
+  id: string;
+  file: string;
+  name: string;
+  ext: string;
+}
+
+export interface RadioRequest {
+  seeds: Partial<Track>[];
+  limit?: number;
+  exclude?: unknown[];
+  blocks?: unknown;
+}
