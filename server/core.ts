@@ -152,11 +152,20 @@ export function fetchWithTimeout(
   options: RequestInit = {},
   timeoutMs = 15_000,
 ): Promise<Response> {
-  const timeout = AbortSignal.timeout(timeoutMs);
-  return fetch(url, {
-    ...options,
-    signal: options.signal ? AbortSignal.any([options.signal, timeout]) : timeout,
-  });
+  return fetch(url, { ...options, signal: withDeadline(timeoutMs, options.signal) });
+}
+
+/** A signal that fires after the time, or with the given one. */
+export function withDeadline(timeoutMs: number, signal?: AbortSignal | null): AbortSignal {
+  if (!signal) return AbortSignal.timeout(timeoutMs);
+  // Not AbortSignal.any: Node 20 lets the timer in it be collected before it fires.
+  const either = new AbortController();
+  const timer = setTimeout(() => either.abort(new DOMException('timed out', 'TimeoutError')), timeoutMs);
+  timer.unref();
+  const follow = () => either.abort(signal.reason);
+  if (signal.aborted) follow();
+  else signal.addEventListener('abort', follow, { once: true });
+  return either.signal;
 }
 
 export function isSafeMediaUrl(value: unknown): value is string {

@@ -1,0 +1,15 @@
+/**
+ * Every outside service that the server speaks to. Addresses that songs, covers and playlists bring along are
+ * not in here: those go through the guarded fetch.
+ */
+export const origins = {
+  youtube: 'https://www.youtube.com',
+  youtubeMusic: 'https://music.youtube.com',
+  youtubePictures: 'https://i.ytimg.com',
+  soundcloud: 'https://soundcloud.com',
+  soundcloudApi: 'https://api-v2.soundcloud.com',
+  itunes: 'https://itunes.apple.com',
+  /** The latest release's files, each beside its project's checksum list. */
+  ytDlpReleases: 'https://github.com/yt-dlp/yt-dlp/releases/latest/download',
+  ffmpegReleases: 'https://github.com/yt-dlp/FFmpeg-Builds/releases/latest/download',
+} as const;
