@@ -1,0 +1,80 @@
+/** Small helpers that every page feature uses. */
+
+const ENTITIES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+};
+
+/** For the few places that build markup as text; everything else writes `textContent`. */
+export function escapeHtml(value: unknown): string {
+  return String(value ?? '').replace(/[&<>"']/g, (char) => ENTITIES[char] ?? char);
+}
+
+/** The stored JSON, or the fallback where nothing readable is stored. */
+export function safeJson<T>(key: string, fallback: T): unknown | T {
+  try {
+    const text = localStorage.getItem(key);
+    return text === null ? fallback : JSON.parse(text);
+  } catch {
+    return fallback;
+  }
+}
+
+/** The stored list; our own pages wrote it, so its entries are taken as they are. */
+export function safeArray<T>(key: string): T[] {
+  const value = safeJson(key, null);
+  return Array.isArray(value) ? value : [];
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/**
+ * Runs an asynchronous step over a list, at most `limit` at a time. The results keep the list's order.
+ * After a failure no further item starts; the running ones end before the pool rejects.
+ */
+export async function pool<Item, Result>(
+  items: readonly Item[],
+  limit: number,
+  fn: (item: Item, index: number) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = new Array(items.length);
+  const entries = items.entries();
+  let failed = false;
+  const worker = async () => {
+    for (const [index, item] of entries) {
+      if (failed) return;
+      try {
+        results[index] = await fn(item, index);
+      } catch (error) {
+        failed = true;
+        throw error;
+      }
+    }
+  };
+  const ended = await Promise.allSettled(Array.from({ length: Math.min(limit, items.length) }, worker));
+  for (const end of ended) if (end.status === 'rejected') throw end.reason;
+  return results;
+}
+
+/** Keeps a cache small: drops the oldest entries over the limit. */
+export function capMap<Key>(map: Map<Key, unknown>, limit: number): void {
+  for (const key of map.keys()) {
+    if (map.size <= limit) return;
+    map.delete(key);
+  }
+}
+
+/** An advanced switch; on unless the caller says otherwise or something else is stored. */
+export function getAdv(name: string, fallback = true): boolean {
+  const stored = localStorage.getItem(`plovik_adv_${name}`);
+  return stored === null ? fallback : stored === 'true';
+}
+
+export function setAdv(name: string, on: boolean): void {
+  localStorage.setItem(`plovik_adv_${name}`, String(on));
+}

@@ -1,0 +1,82 @@
+/** Opening and closing dialogs, with the keyboard's focus kept inside and given back afterwards. */
+
+interface Dialog {
+  /** Had the focus before the dialog opened. */
+  opener: HTMLElement | null;
+  showFrame: number;
+  hideTimer: number;
+}
+
+/** As long as the style sheet's fade. */
+const HIDE_MS = 200;
+
+const FOCUSABLE =
+  'button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), a[href], ' +
+  '[tabindex]:not([tabindex="-1"])';
+
+const dialogs = new WeakMap<HTMLElement, Dialog>();
+
+export function openModal(element: HTMLElement | null | undefined): void {
+  if (!element) return;
+  const dialog = dialogOf(element);
+  clearTimeout(dialog.hideTimer);
+  cancelAnimationFrame(dialog.showFrame);
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && !element.contains(focused)) dialog.opener = focused;
+  element.classList.remove('hidden');
+  // Two frames: the first lays the dialog out, so that the second has something to fade in from.
+  dialog.showFrame = requestAnimationFrame(() => {
+    dialog.showFrame = requestAnimationFrame(() => {
+      element.classList.add('visible');
+      if (!element.contains(document.activeElement)) focusableIn(element)[0]?.focus();
+    });
+  });
+}
+
+export function closeModal(element: HTMLElement | null | undefined): void {
+  if (!element) return;
+  const dialog = dialogOf(element);
+  cancelAnimationFrame(dialog.showFrame);
+  clearTimeout(dialog.hideTimer);
+  const { opener } = dialog;
+  dialog.opener = null;
+  if (opener?.isConnected && element.contains(document.activeElement)) opener.focus();
+  element.classList.remove('visible');
+  dialog.hideTimer = window.setTimeout(() => element.classList.add('hidden'), HIDE_MS);
+}
+
+/** Keeps Tab going round inside the element that it listens on. */
+export function trapModalTab(event: KeyboardEvent): void {
+  if (event.key !== 'Tab' || !(event.currentTarget instanceof HTMLElement)) return;
+  const controls = focusableIn(event.currentTarget);
+  const first = controls[0];
+  const last = controls.at(-1);
+  if (!first || !last) return;
+  const focused = document.activeElement;
+  const outside = !controls.some((control) => control === focused);
+  if (event.shiftKey && (focused === first || outside)) {
+    event.preventDefault();
+    last.focus();
+  } else if (!event.shiftKey && focused === last) {
+    event.preventDefault();
+    first.focus();
+  }
+}
+
+/** A dialog that is open or opening; the last one in page order lies on top. */
+export function openDialogs(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('.modal-backdrop:not(.hidden)')];
+}
+
+function dialogOf(element: HTMLElement): Dialog {
+  const known = dialogs.get(element);
+  if (known) return known;
+  const dialog: Dialog = { opener: null, showFrame: 0, hideTimer: 0 };
+  dialogs.set(element, dialog);
+  element.addEventListener('keydown', trapModalTab);
+  return dialog;
+}
+
+function focusableIn(element: HTMLElement): HTMLElement[] {
+  return [...element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter((control) => control.checkVisibility());
+}

@@ -1,0 +1,55 @@
+/** The page's own window events: what happened, for whoever wants to know. */
+
+import type { Track } from '../../shared/track';
+
+export interface PageEvents {
+  /** The player interface exists; sent once, as the last step of the start. */
+  'plovik:ready': undefined;
+  /** A write was lost; the detail is its key. At most once a minute. */
+  'plovik:storage-full': string;
+  /** Favourites or playlists changed. */
+  'plovik:library': undefined;
+  /** The play queue changed. */
+  'plovik:queue': undefined;
+  /** Shuffle or repeat changed. */
+  'plovik:modes': undefined;
+  /** `trackLoading` changed. */
+  'plovik:loading': undefined;
+  /** The now-playing view shows another song. */
+  'plovik:track': Track;
+  /** The lyrics on show were replaced. */
+  'plovik:lyrics': undefined;
+  /** The interface words changed. */
+  'plovik:i18n': { lang: string };
+  /** An application link was opened; the detail is its whole text. */
+  'plovik:deeplink': string;
+  /** The device profile changed. */
+  'selvo:perf': undefined;
+  /** The Discord settings changed. */
+  'selvo:discord': undefined;
+  /** The private session went on or off. */
+  'selvo:private': boolean;
+  /** What the account allows changed. */
+  'selvo:rights': undefined;
+  /** The right to own colours came or went. */
+  'selvo:vip-look': undefined;
+}
+
+type Detail<Name extends keyof PageEvents> = PageEvents[Name] extends undefined
+  ? []
+  : [detail: PageEvents[Name]];
+
+export function emit<Name extends keyof PageEvents>(name: Name, ...[detail]: Detail<Name>): void {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+/** Answers the function that ends the listening. */
+export function on<Name extends keyof PageEvents>(
+  name: Name,
+  listener: (detail: PageEvents[Name]) => void,
+  options?: { once?: boolean },
+): () => void {
+  const heard = (event: Event) => listener((event as CustomEvent<PageEvents[Name]>).detail);
+  window.addEventListener(name, heard, options);
+  return () => window.removeEventListener(name, heard);
+}

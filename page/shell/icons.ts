@@ -1,0 +1,18 @@
+const SVG = 'http://www.w3.org/2000/svg';
+
+/** An icon of the page's sprite, by our own name for it ("heart", "play"). Decoration: name the button. */
+export function icon(name: string, className = ''): SVGSVGElement {
+  const svg = document.createElementNS(SVG, 'svg');
+  svg.setAttribute('class', className ? `icon ${className}` : 'icon');
+  svg.setAttribute('aria-hidden', 'true');
+  const use = document.createElementNS(SVG, 'use');
+  use.setAttribute('href', `#i-${name}`);
+  svg.append(use);
+  return svg;
+}
+
+/** The same as text, for lists that are drawn as one piece of markup. */
+export function iconMarkup(name: string, className = ''): string {
+  const classes = className ? `icon ${className}` : 'icon';
+  return `<svg class="${classes}" aria-hidden="true"><use href="#i-${name}"></use></svg>`;
+}

@@ -1,0 +1,133 @@
+/** Short messages at the edge of the window, one at a time. */
+
+import { byId } from './elements';
+import { icon } from './icons';
+import { I18N, type TranslatableMessage } from './words';
+
+export type ToastKind = 'info' | 'success' | 'warning' | 'error';
+/** Plain text is shown as it is; a message made with `Tm` follows the interface language. */
+export type ToastMessage = string | TranslatableMessage;
+
+export interface ToastAction {
+  label: ToastMessage;
+  run: () => void;
+}
+
+interface Toast {
+  message: ToastMessage;
+  kind: ToastKind;
+  durationMs: number | null;
+  action: ToastAction | null;
+}
+
+const MAX_QUEUED_TOASTS = 10;
+const DURATION_MS = 3500;
+const LEAST_AFTER_HOVER_MS = 500;
+/** Longer than the leaving animation, for when its end is never reported. */
+const LEAVING_MS = 320;
+
+const ICONS: Partial<Record<ToastKind, string>> = { success: 'check', warning: 'warning', error: 'error' };
+
+let waiting: Toast[] = [];
+let busy = false;
+let dismissShown: (() => void) | null = null;
+
+export function showToast(
+  message: ToastMessage | null | undefined,
+  kind: ToastKind = 'info',
+  durationMs: number | null = null,
+  action: ToastAction | null = null,
+): void {
+  if (!message) return;
+  if (action) {
+    // Its button is worth something only now.
+    waiting = [];
+    dismissShown?.();
+  }
+  if (waiting.length >= MAX_QUEUED_TOASTS) waiting.shift();
+  waiting.push({ message, kind, durationMs, action });
+  if (busy) return;
+  if (typeof message === 'string' || I18N.lang === 'en') {
+    showNext();
+    return;
+  }
+  // Gives its words a moment to arrive, so that it doesn't flash in English.
+  busy = true;
+  void I18N.ready(message.i18n).then(showNext, showNext);
+}
+
+function showNext(): void {
+  const container = byId('toast-container');
+  const toast = waiting.shift();
+  busy = Boolean(container && toast);
+  if (!container) waiting = [];
+  if (!container || !toast) return;
+
+  const element = build(toast);
+  let remaining = toast.durationMs ?? DURATION_MS;
+  let shownAt = Date.now();
+  let timer = 0;
+  let leaving = false;
+
+  const resume = () => {
+    shownAt = Date.now();
+    timer = window.setTimeout(dismiss, remaining);
+  };
+  const pause = () => {
+    clearTimeout(timer);
+    remaining = Math.max(LEAST_AFTER_HOVER_MS, remaining - (Date.now() - shownAt));
+  };
+  const dismiss = () => {
+    if (leaving) return;
+    leaving = true;
+    dismissShown = null;
+    clearTimeout(timer);
+    element.classList.add('leaving');
+    const leave = () => {
+      if (!element.isConnected) return;
+      clearTimeout(fallback);
+      element.remove();
+      showNext();
+    };
+    const fallback = window.setTimeout(leave, LEAVING_MS);
+    element.addEventListener('animationend', leave);
+  };
+
+  if (!toast.action) {
+    element.addEventListener('mouseenter', () => !leaving && pause());
+    element.addEventListener('mouseleave', () => !leaving && resume());
+  }
+  element.addEventListener('click', dismiss);
+  dismissShown = dismiss;
+  container.append(element);
+  resume();
+}
+
+function build({ message, kind, durationMs, action }: Toast): HTMLElement {
+  const element = document.createElement('div');
+  element.className = `plovik-toast ${kind}`;
+  element.classList.toggle('wide', durationMs !== null);
+  const iconName = ICONS[kind];
+  if (iconName) element.append(icon(iconName));
+  const text = document.createElement('span');
+  write(text, message);
+  element.append(text);
+  if (action?.label && typeof action.run === 'function') element.append(buildAction(action));
+  return element;
+}
+
+function buildAction({ label, run }: ToastAction): HTMLElement {
+  const button = document.createElement('button');
+  button.type = 'button';
+  button.className = 'toast-action';
+  write(button, label);
+  // The click goes on to the toast, which leaves.
+  button.addEventListener('click', run);
+  return button;
+}
+
+function write(element: HTMLElement, message: ToastMessage): void {
+  const text = String(message);
+  element.textContent = text.charAt(0).toUpperCase() + text.slice(1);
+  if (typeof message !== 'string') I18N.text(element, message);
+}
