@@ -16,16 +16,16 @@ export function sendText(response: ServerResponse, status: number, text = ''): v
 }
 
 /**
- * The whole body as text, or null when it was longer than the cap: then the refusal has been sent, and the
- * caller has nothing left to do. The rest of a refused body is still read, so that the connection isn't left
- * hanging. Fails when the client breaks off.
+ * The whole body as text, or null when there is nothing left to do: the client has gone, or the body was longer
+ * than the cap and has been refused. The rest of a refused body is still read, so that the connection isn't
+ * left hanging.
  */
 export function readRequestBody(
   request: IncomingMessage,
   response: ServerResponse,
   maxLength = MAX_BODY_LENGTH,
 ): Promise<string | null> {
-  return new Promise((resolve, reject) => {
+  return new Promise((resolve) => {
     const decoder = new StringDecoder('utf8');
     let text = '';
     const collect = (piece: Buffer) => {
@@ -39,6 +39,6 @@ export function readRequestBody(
     };
     request.on('data', collect);
     request.on('end', () => resolve(text + decoder.end()));
-    request.on('error', reject);
+    request.on('error', () => resolve(null));
   });
 }

@@ -60,7 +60,7 @@ export async function guardedFetch(address: string, options: GuardedOptions = {}
     if (!REDIRECTS.has(status) || !location || redirects >= maxRedirects) {
       return { status, headers: body.headers, body, redirects };
     }
-    body.resume();
+    body.destroy();
     url = parse(location, url);
   }
 }
@@ -105,11 +105,15 @@ function request(url: URL, target: Address, options: GuardedOptions): Promise<In
       signal,
     });
     outgoing.setTimeout(idleMs, () => outgoing.destroy(new Error(`no data for ${idleMs} ms`)));
-    outgoing.on('response', resolve);
+    let answered = false;
+    outgoing.on('response', (answer) => {
+      answered = true;
+      resolve(answer);
+    });
     outgoing.on('error', (error: NodeJS.ErrnoException) => {
       // A kept connection that the other side had closed meanwhile: not a failure of this request.
-      const stale = outgoing.reusedSocket && error.code === 'ECONNRESET' && !signal?.aborted;
-      if (stale) resolve(request(url, target, options));
+      const stale = outgoing.reusedSocket && error.code === 'ECONNRESET';
+      if (stale && !answered && !signal?.aborted) resolve(request(url, target, options));
       else reject(error);
     });
     outgoing.end();

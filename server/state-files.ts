@@ -1,0 +1,114 @@
+import { copyFileSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { core, log } from './core';
+
+/** What the song cache knows of one song. A song that was only analysed has `analysis` and `lastPlayed` alone. */
+export interface TrackMetadata {
+  id?: string;
+  title?: string;
+  artist?: string;
+  /** Seconds; stored files hold numbers and texts. */
+  duration?: number | string;
+  thumbnail?: string;
+  platform?: string;
+  fileSize?: number;
+  /** Epoch ms of the last save. */
+  lastPlayed?: number;
+  analysis?: unknown;
+}
+
+/** Two costly lookups of the catalogue that outlive a run. */
+export interface StartupCache {
+  sc: { id: string; at: number } | null;
+  hot: { data: unknown; expires: number } | null;
+}
+
+/** By cleaned song id. The memory is the truth; every change is written through. */
+export const trackMetadataIndex = new Map<string, TrackMetadata>();
+
+export const startupCache: StartupCache = { sc: null, hot: null };
+
+/** Files that could be neither read nor set aside: writing them would destroy the only copy. */
+const untouchable = new Set<string>();
+
+export function loadStateFiles(): void {
+  trackMetadataIndex.clear();
+  for (const [id, entry] of Object.entries(readJsonFile(core.metadataPath))) {
+    if (entry && typeof entry === 'object') trackMetadataIndex.set(id, entry);
+  }
+  const { sc, hot } = readJsonFile(core.startupCachePath) as Partial<StartupCache>;
+  startupCache.sc = typeof sc?.id === 'string' && sc.id ? { id: sc.id, at: Number(sc.at) || 0 } : null;
+  startupCache.hot = hot?.data && hot.expires > Date.now() ? hot : null;
+}
+
+export function saveTrackMetadata(cleanId: string, fields: TrackMetadata): void {
+  if (!cleanId || cleanId === '__proto__') return;
+  trackMetadataIndex.set(cleanId, {
+    ...trackMetadataIndex.get(cleanId),
+    ...fields,
+    lastPlayed: Date.now(),
+  });
+  writeTrackMetadata();
+}
+
+/** Writes the index as it stands, after entries were removed from it. */
+export function writeTrackMetadata(): void {
+  writeJsonFile(core.metadataPath, Object.fromEntries(trackMetadataIndex));
+}
+
+export function saveStartupCache(changes: Partial<StartupCache>): void {
+  Object.assign(startupCache, changes);
+  const { sc, hot } = startupCache;
+  writeJsonFile(core.startupCachePath, { sc, hot: hot?.data && hot.expires > Date.now() ? hot : null });
+}
+
+/**
+ * The JSON object in a file; an empty one when there is none. A file that can't be read is set aside, so that
+ * the next write can't destroy what may still be saved by hand.
+ */
+export function readJsonFile(file: string): Record<string, unknown> {
+  if (!existsSync(file)) return {};
+  try {
+    const value: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    return value && typeof value === 'object' && !Array.isArray(value) ? { ...value } : {};
+  } catch (error) {
+    log('warn', `${path.basename(file)} can't be read and is set aside`, error);
+    setAside(file);
+    return {};
+  }
+}
+
+function setAside(file: string): void {
+  const aside = `${file}.broken-${Date.now()}`;
+  try {
+    renameSync(file, aside);
+  } catch {
+    try {
+      copyFileSync(file, aside);
+    } catch (error) {
+      untouchable.add(file);
+      log('error', `${path.basename(file)} can't be set aside either and stays as it is in this run`, error);
+    }
+  }
+}
+
+/** Replaces the whole file in one step, so that a crash leaves the old contents or the new. */
+export function writeJsonFile(file: string, value: unknown): boolean {
+  if (untouchable.has(file)) return false;
+  const text = JSON.stringify(value, null, 2);
+  const fresh = `${file}.${process.pid}.tmp`;
+  try {
+    writeFileSync(fresh, text);
+    try {
+      renameSync(fresh, file);
+    } catch {
+      // Windows refuses while another program, a virus scanner say, holds the file open.
+      writeFileSync(file, text);
+      rmSync(fresh, { force: true });
+    }
+    return true;
+  } catch (error) {
+    log('warn', `${path.basename(file)} can't be written`, error);
+    return false;
+  }
+}
