@@ -1,0 +1,109 @@
+import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import { constants, setPriority } from 'node:os';
+import type { Readable } from 'node:stream';
+
+const onWindows = process.platform === 'win32';
+
+/** How long a program may take to clean up after itself before it is killed. */
+const GRACE_MS = 1000;
+
+const running = new Set<Program>();
+let endsWithUs = false;
+
+export interface ProgramOptions {
+  env?: NodeJS.ProcessEnv;
+  keep?: number;
+}
+
+/**
+ * An outside program that runs for us, together with every process it starts: yt-dlp's one-file builds
+ * unpack themselves and go on in a second process, which would outlive the first and keep its output open.
+ */
+export class Program {
+  /** Set once it has been told to stop, whatever exit code it then gives. */
+  stopped = false;
+  output = '';
+  complaint = '';
+  /** The exit code, null for a program ended by a signal. Fails when the program can't be started. */
+  readonly ended: Promise<number | null>;
+  private readonly child: ChildProcessByStdio<null, Readable, Readable>;
+  private killTimer: NodeJS.Timeout | undefined;
+
+  /** `keep` bounds what is remembered of its output: the last characters of each stream. */
+  constructor(bin: string, args: string[], { env, keep = Infinity }: ProgramOptions = {}) {
+    // A process group of its own, so that one signal reaches them all.
+    const options = { env, windowsHide: true, detached: !onWindows };
+    this.child = spawn(bin, args, { ...options, stdio: ['ignore', 'pipe', 'pipe'] });
+    this.child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      this.output = (this.output + text).slice(-keep);
+    });
+    this.child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      this.complaint = (this.complaint + text).slice(-keep);
+    });
+    running.add(this);
+    this.child.once('error', () => this.forget()).once('close', () => this.forget());
+    this.ended = new Promise((resolve, reject) => {
+      this.child.once('error', reject).once('close', resolve);
+    });
+    // Whoever starts a program may wait for it later.
+    this.ended.catch(() => {});
+    if (!endsWithUs) process.once('exit', killAllPrograms);
+    endsWithUs = true;
+  }
+
+  /** Asks it to end, and kills it when it hasn't soon. It counts as running until its output has closed. */
+  stop(): void {
+    if (this.stopped || !running.has(this)) return;
+    this.stopped = true;
+    this.signal('SIGTERM');
+    this.killTimer = setTimeout(() => this.signal('SIGKILL'), GRACE_MS);
+  }
+
+  kill(): void {
+    this.stopped = true;
+    this.signal('SIGKILL');
+  }
+
+  /** Lets everything else on the machine go first; false when the system refuses. */
+  lowerPriority(): boolean {
+    return this.setPriority(constants.priority.PRIORITY_BELOW_NORMAL);
+  }
+
+  restorePriority(): boolean {
+    return this.setPriority(constants.priority.PRIORITY_NORMAL);
+  }
+
+  private setPriority(priority: number): boolean {
+    if (!this.child.pid) return false;
+    try {
+      setPriority(this.child.pid, priority);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  private signal(signal: 'SIGTERM' | 'SIGKILL'): void {
+    const { pid } = this.child;
+    if (!pid || !running.has(this)) return;
+    if (onWindows) {
+      spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true }).on('error', () => {});
+      return;
+    }
+    try {
+      process.kill(-pid, signal);
+    } catch {
+      // Gone already.
+    }
+  }
+
+  private forget(): void {
+    clearTimeout(this.killTimer);
+    running.delete(this);
+  }
+}
+
+/** Leaves nothing behind when the application ends. */
+export function killAllPrograms(): void {
+  for (const program of running) program.kill();
+}

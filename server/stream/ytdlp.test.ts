@@ -1,0 +1,119 @@
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { setUpCore } from '../core';
+import { Program } from './program';
+import { clearBinaryCache, findInPath, resolveBinary, ytDlpCommand } from './program-lookup';
+import { executeYtDlp, stopPrefetching, yieldingDownloads, ytdlpQueue } from './ytdlp';
+
+const home = mkdtempSync(path.join(tmpdir(), 'selvo-ytdlp-'));
+const lines: string[] = [];
+
+/** Stands in for yt-dlp: runs its last argument as a shell script. */
+const fake = program('fake/yt-dlp', 'for last; do :; done; eval "$last"');
+
+function program(name: string, script = ''): string {
+  const file = path.join(home, name);
+  mkdirSync(path.dirname(file), { recursive: true });
+  writeFileSync(file, `#!/bin/sh\n${script}\n`);
+  chmodSync(file, 0o755);
+  return file;
+}
+
+beforeAll(() => {
+  vi.stubEnv('PLOVIK_DEBUG_YTDLP', '1');
+  setUpCore({
+    dataDir: path.join(home, 'data'),
+    programDirs: [path.join(home, 'app')],
+    log: (_, line) => lines.push(line),
+  });
+});
+
+beforeEach(() => {
+  lines.length = 0;
+  vi.stubEnv('PLOVIK_YTDLP', fake);
+  vi.stubEnv('PLOVIK_FFMPEG', '');
+  clearBinaryCache();
+});
+
+afterEach(() => vi.unstubAllEnvs());
+afterAll(() => rmSync(home, { recursive: true }));
+
+test('a run gives what yt-dlp printed', async () => {
+  expect(await executeYtDlp(['printf "\\303"; sleep 0.02; printf "\\251t\\303\\251"'])).toBe('été');
+});
+
+test.each([
+  ['its complaint', 'echo "ERROR: gone" >&2; exit 1', 'ERROR: gone'],
+  ['its exit code when it says nothing', 'exit 3', 'yt-dlp exited with code 3'],
+])('a failed run fails with %s', async (_, script, message) => {
+  await expect(executeYtDlp([script])).rejects.toThrow(message);
+  expect(lines.some((line) => line.startsWith('yt-dlp failed: '))).toBe(true);
+});
+
+test('a run past its time limit ends and counts as a failure', async () => {
+  await expect(executeYtDlp(['sleep 600'], 5, { key: 'slow' })).rejects.toThrow('yt-dlp timed out after 5ms');
+  expect(ytdlpQueue.backingOff('slow')).toBe(true);
+});
+
+test('stopping a program ends what it has started too, even when it won’t listen', async () => {
+  const stubborn = new Program('sh', ['-c', 'trap "" TERM; sleep 600 & echo up; wait; wait']);
+  await vi.waitFor(() => expect(stubborn.output).toContain('up'));
+  stubborn.stop();
+  expect(await stubborn.ended).toBe(null);
+});
+
+test('the song being started ends the preparation of other songs, and only that', async () => {
+  const prepare = (id: string) =>
+    executeYtDlp(['sleep 600'], 0, { key: `g:https://x/watch?v=${id}`, reason: 'prefetch' }).catch(
+      (error) => error.code,
+    );
+  const runs = { song: prepare('song'), other: prepare('other') };
+  const copies = { song: { stop: vi.fn() }, other: { stop: vi.fn() } };
+  for (const [id, copy] of Object.entries(copies)) yieldingDownloads.set(id, copy);
+  await vi.waitFor(() => expect(lines.filter((line) => line.includes('spawn [prefetch/'))).toHaveLength(2));
+
+  stopPrefetching('song');
+  expect(await runs.other).toBe('CANCELLED');
+  expect(ytdlpQueue.stats().running.total).toBe(1);
+  expect(ytdlpQueue.backingOff('g:https://x/watch?v=other')).toBe(false);
+  expect(copies.other.stop).toHaveBeenCalledOnce();
+  expect(copies.song.stop).not.toHaveBeenCalled();
+
+  stopPrefetching('');
+  expect(await runs.song).toBe('CANCELLED');
+});
+
+test('a run whose asker has gone never starts', async () => {
+  const gone = new Error('gone');
+  const marker = path.join(home, 'ran');
+  const run = executeYtDlp([`touch '${marker}'`], 0, { signal: AbortSignal.abort(gone) });
+  await expect(run).rejects.toBe(gone);
+  expect(existsSync(marker)).toBe(false);
+});
+
+test('the programs: named ones first, then the data folder, the application, the search path', async () => {
+  const inData = program('data/bin/yt-dlp');
+  const inApp = program('app/ffmpeg');
+  const onPath = program('path/yt-dlp');
+  vi.stubEnv('PATH', path.dirname(onPath));
+  vi.stubEnv('HOME', home);
+  expect(await resolveBinary('yt-dlp')).toBe(fake);
+
+  chmodSync(fake, 0o644);
+  expect(await resolveBinary('yt-dlp'), 'remembered').toBe(fake);
+  clearBinaryCache();
+  expect(await resolveBinary('yt-dlp')).toBe(inData);
+  chmodSync(fake, 0o755);
+
+  expect(await findInPath('yt-dlp')).toBe(onPath);
+  expect((await ytDlpCommand(['-g'])).args).toEqual(['--ffmpeg-location', path.dirname(inApp), '-g']);
+  program('path/ffmpeg');
+  expect((await ytDlpCommand(['-g'])).args).toEqual(['-g']);
+
+  for (const file of [inData, onPath]) rmSync(file);
+  vi.stubEnv('PLOVIK_YTDLP', '');
+  clearBinaryCache();
+  await expect(ytDlpCommand([])).rejects.toThrow('yt-dlp not found');
+});
