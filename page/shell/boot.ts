@@ -1,0 +1,26 @@
+/**
+ * While the page is being built, reading its layout in the middle costs a full recomputation of the styles.
+ * Whoever needs sizes asks `isBooting` and waits for the next frame instead.
+ */
+
+import { on } from './events';
+
+/** The page must never stay frozen, whatever became of its start. */
+const LONGEST_BOOT_MS = 8000;
+
+let booting = false;
+
+export function isBooting(): boolean {
+  return booting;
+}
+
+export function beginBoot(): void {
+  booting = true;
+  const end = () =>
+    requestAnimationFrame(() => {
+      booting = false;
+      document.body.classList.remove('no-nav-transition');
+    });
+  on('plovik:ready', end, { once: true });
+  setTimeout(end, LONGEST_BOOT_MS);
+}
