@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest';
+import {
+  artistScore,
+  cleanTitle,
+  matchNorm,
+  matchQueries,
+  pickBestMatch,
+  scoreCandidate,
+  splitArtists,
+  titleSimilarity,
+} from './track-match';
+
+test.each([
+  ['Город', 'gorod'],
+  ['Café & Bar', 'cafe and bar'],
+  ['Rock/Pop', 'rock pop'],
+])('matchNorm: %s', (text, normal) => {
+  expect(matchNorm(text)).toBe(normal);
+});
+
+test.each([
+  ['Artist A, Artist B & C feat. D', ['artist a', 'artist b', 'c', 'd']],
+  ['A featuring B', ['a', 'b']],
+  ['A vs.B', ['a', 'b']],
+  ['ArtistVEVO', ['artist']],
+  ['Band - Topic', ['band']],
+  ['Feather', ['feather']],
+])('splitArtists: %s', (credit, names) => {
+  expect(splitArtists(credit)).toEqual(names);
+});
+
+test.each([
+  ['Song (Official Video)', [], 'song'],
+  ['Song (Live)', [], 'song live'],
+  ['Band - Song [Lyrics]', ['band'], 'song'],
+  ['Band - Song [Lyrics]', [], 'band song'],
+  ['Song (featuring Guest) - 2011 Remaster', [], 'song'],
+  ['Song ft. Guest', [], 'song'],
+  ['From Eden', [], 'from eden'],
+  ['Band - From Eden (Official Video)', ['band'], 'from eden'],
+  ['Clean', [], 'clean'],
+  ['Music (Official Music Video)', [], 'music'],
+  ['!!! - Song', ['band'], 'song'],
+])('cleanTitle: %s by %j', (title, artists, clean) => {
+  expect(cleanTitle(title, artists)).toBe(clean);
+});
+
+test('titles and artists are close by degrees', () => {
+  expect(titleSimilarity('Hello World', 'helloworld')).toBe(1);
+  expect(titleSimilarity('Rain', 'Rain Live')).toBe(0.85);
+  expect(titleSimilarity('!', '!')).toBe(0);
+  expect(artistScore([], { title: 'Song' })).toBe(0.5);
+  expect(artistScore(['band'], { artist: 'BandOfficial' })).toBe(0.9);
+  expect(artistScore(['the band'], { artist: 'Label', title: 'Band - Song' })).toBe(0.8);
+  expect(artistScore(['band'], { uploader: 'Label', title: 'Song by Band' })).toBe(0.6);
+  expect(artistScore(['band'], { artist: 'Label', title: 'Song' })).toBe(0);
+});
+
+const wanted = { title: 'Night Drive', artist: 'Nova', duration: 200 };
+
+test.each([
+  ['the same song', wanted, { title: 'Night Drive', artist: 'Nova', duration: 203 }, true, 2.6],
+  ['a longer edit', wanted, { title: 'Night Drive', artist: 'Nova', duration: 245 }, true, 1.7],
+  ['another version', wanted, { title: 'Night Drive (Sped Up)', artist: 'Nova', duration: 200 }, false],
+  ['a glued version', wanted, { title: 'Night Drive spedup', artist: 'Nova', duration: 200 }, false],
+  ['a namesake by others', wanted, { title: 'Night Drive', artist: 'Wren', duration: 240 }, false],
+  [
+    'a re-upload of the same length',
+    wanted,
+    { title: 'Night Drive', artist: 'Someone', duration: 202 },
+    true,
+  ],
+  ['the version that was asked for', { ...wanted, title: 'Night Drive (Live)' }, wanted, true],
+  [
+    '"live" inside the title',
+    { title: 'Alive', artist: 'Nova' },
+    { title: 'Alive live', artist: 'Nova' },
+    true,
+  ],
+  [
+    'a censored title',
+    { title: 'Bulls**t', artist: 'Nova' },
+    { title: 'BULLSHIT', artist: 'Nova' },
+    true,
+    2.2,
+  ],
+  ['a title of noise words', { title: 'Clean', artist: 'Nova' }, { title: 'Nova - Clean (Audio)' }, true],
+  ['a title of symbols', { title: '***', artist: 'Nova' }, { title: '???', artist: 'Nova' }, false],
+])('%s', (_, song, candidate, accept, score?: number) => {
+  const result = scoreCandidate(song, candidate);
+  expect(result.accept).toBe(accept);
+  if (score) expect(result.score).toBeCloseTo(score);
+});
+
+test('the best accepted upload wins, the earlier one on a tie', () => {
+  const uploads = [
+    null,
+    { id: 'cover', title: 'Night Drive (Cover)', artist: 'Nova', duration: 200 },
+    { id: 'long', title: 'Night Drive', artist: 'Nova', duration: 245 },
+    { id: 'first', title: 'Night Drive', artist: 'Nova', duration: 200 },
+    { id: 'second', title: 'Night Drive', artist: 'Nova', duration: 201 },
+  ];
+  expect(pickBestMatch(wanted, uploads)?.id).toBe('first');
+  expect(pickBestMatch(wanted, uploads.slice(0, 2))).toBeNull();
+});
+
+test('a hostile censored title does not hang the matching', () => {
+  expect(scoreCandidate({ title: 'a*'.repeat(200) }, { title: `${'a'.repeat(2000)}!` }).accept).toBe(false);
+});
+
+test.each([
+  [{ title: 'Song - 2011 Remaster', artist: 'A & B' }, ['A Song', 'Song A & B']],
+  [{ title: 'Song (feat. B)', artist: 'Feather' }, ['Feather Song']],
+  [{ title: 'Song' }, ['Song']],
+  [{}, []],
+])('searches for %j', (song, queries) => {
+  expect(matchQueries(song)).toEqual(queries);
+});

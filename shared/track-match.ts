@@ -1,0 +1,189 @@
+import { cleanTitle, matchNorm, splitArtists, titlePieces, withoutFeatured } from './text-match';
+
+export { cleanTitle, matchNorm, splitArtists };
+
+type Text = string | null | undefined;
+
+/** A song known by name only. */
+export interface WantedSong {
+  title?: Text;
+  artist?: Text;
+  /** Seconds; 0 or absent when unknown. */
+  duration?: number | null | undefined;
+}
+
+/** An upload that a search found. */
+export interface Candidate extends WantedSong {
+  uploader?: Text;
+}
+
+export interface MatchScore {
+  score: number;
+  accept: boolean;
+  /** Title similarity and artist score, 0 to 1. */
+  tSim: number;
+  aSim: number;
+  /** Seconds between the two lengths, null when one of them is unknown. */
+  dDiff: number | null;
+}
+
+/** A normalised text has a phrase also where its words are glued: "sped up" in "spedup". */
+function phrasePattern(phrase: string): RegExp {
+  return new RegExp(`(?<!\\S)${phrase.replaceAll(' ', ' ?')}(?!\\S)`);
+}
+
+/** What makes an upload another version of a song. */
+const MATCH_VERSION_WORDS = [
+  'remix',
+  'sped up',
+  'speed up',
+  'slowed',
+  'nightcore',
+  'reverb',
+  '8d',
+  'bass boosted',
+  'bass boost',
+  'cover',
+  'flip',
+  'mashup',
+  'instrumental',
+  'karaoke',
+  'loop',
+  'bootleg',
+  'live',
+  'acoustic',
+  'tribute',
+  'piano version',
+  'reaction',
+  'tutorial',
+  'lesson',
+  'chords',
+  'drum cover',
+  'guitar cover',
+  'lyrics translation',
+  '1 hour',
+  '10 hours',
+].map((phrase) => ({ phrase, pattern: phrasePattern(phrase) }));
+
+function versionsOf(title: Text): string[] {
+  const text = matchNorm(title);
+  return MATCH_VERSION_WORDS.filter(({ pattern }) => pattern.test(text)).map(({ phrase }) => phrase);
+}
+
+const wordsOf = (text: Text) => [...new Set(matchNorm(text).split(' ').filter(Boolean))];
+
+const compact = (name: string) => name.replace(/^the /, '').replaceAll(' ', '');
+
+/** 1 for the same title; all wanted words inside a longer title are close, never exact. */
+export function titleSimilarity(wanted: Text, found: Text): number {
+  const a = wordsOf(wanted);
+  const b = wordsOf(found);
+  if (a.length === 0 || b.length === 0) return 0;
+  if (a.join('') === b.join('')) return 1;
+  const hits = a.filter((word) => b.includes(word)).length;
+  return Math.max(hits / Math.max(a.length, b.length), (0.85 * hits) / a.length);
+}
+
+const channelNames = (candidate: Candidate) => splitArtists(candidate.artist || candidate.uploader);
+
+export function artistScore(wanted: readonly string[], candidate: Candidate): number {
+  if (wanted.length === 0) return 0.5;
+  const channels = channelNames(candidate).map(compact);
+  const title = candidate.title ?? '';
+  const [first = '', ...rest] = titlePieces(title);
+  const inTitle = rest.length > 0 ? splitArtists(first).map(compact) : [];
+  const wholeTitle = matchNorm(title);
+
+  let best = 0;
+  for (const name of wanted) {
+    const own = compact(name);
+    if (channels.includes(own)) return 1;
+    const glued = (channel: string) => channel.startsWith(own) || channel.endsWith(own);
+    if (own.length >= 4 && channels.some(glued)) best = Math.max(best, 0.9);
+    else if (inTitle.includes(own)) best = Math.max(best, 0.8);
+    else if (name.length >= 3 && phrasePattern(name).test(wholeTitle)) best = Math.max(best, 0.6);
+  }
+  return best;
+}
+
+const CENSORED_WORD = /[\p{L}\p{N}*]*\*[\p{L}\p{N}*]*/gu;
+
+// Each run of asterisks multiplies the ways to try a word, and titles come from outside.
+const MAX_CENSORED_RUNS = 6;
+
+/** Writes the wanted title's censored words ("s**t") into a title that spells them out. */
+function uncensor(wantedTitle: Text, title: Text): string {
+  let text = title ?? '';
+  for (const word of (wantedTitle ?? '').match(CENSORED_WORD) ?? []) {
+    const pieces = word.split(/\*+/);
+    if (pieces.join('').length < 2 || pieces.length > MAX_CENSORED_RUNS + 1) continue;
+    const spelledOut = `(?<![\\p{L}\\p{N}])${pieces.join('[\\p{L}\\p{N}]{1,4}')}(?![\\p{L}\\p{N}])`;
+    text = text.replace(new RegExp(spelledOut, 'giu'), () => word);
+  }
+  return text;
+}
+
+function lengthDifference(song: WantedSong, candidate: Candidate): number | null {
+  const wanted = Number(song.duration) || 0;
+  const found = Number(candidate.duration) || 0;
+  return wanted && found ? Math.abs(wanted - found) : null;
+}
+
+function lengthBonus(dDiff: number | null): number {
+  if (dDiff === null) return 0;
+  if (dDiff <= 3) return 0.4;
+  if (dDiff <= 10) return 0.2;
+  return dDiff > 30 ? -0.5 : 0;
+}
+
+export function scoreCandidate(song: WantedSong, candidate: Candidate): MatchScore {
+  const names = splitArtists(song.artist);
+  const wantedTitle = cleanTitle(song.title, names);
+  const foundTitle = cleanTitle(uncensor(song.title, candidate.title), [
+    ...names,
+    ...channelNames(candidate),
+  ]);
+  const tSim = titleSimilarity(wantedTitle, foundTitle);
+  const aSim = artistScore(names, candidate);
+  const dDiff = lengthDifference(song, candidate);
+
+  const wantedVersions = versionsOf(song.title);
+  const foundVersions = versionsOf(candidate.title);
+  const isOtherVersion = foundVersions.some(
+    (version) => !wantedVersions.includes(version) && !wantedTitle.includes(version),
+  );
+  const lacksVersion = wantedVersions.some((version) => !foundVersions.includes(version));
+
+  const score = tSim + 1.2 * aSim + lengthBonus(dDiff) - (isOtherVersion ? 1 : 0) - (lacksVersion ? 0.5 : 0);
+  const isSameRecording =
+    aSim >= 0.6 ||
+    (names.length === 0 && tSim >= 0.8) ||
+    (aSim > 0 && dDiff !== null && dDiff <= 5 && tSim >= 0.9) ||
+    // A little-known song that somebody else uploaded again.
+    (dDiff !== null && dDiff <= 2 && tSim >= 0.95);
+  return { score, accept: !isOtherVersion && tSim >= 0.5 && isSameRecording, tSim, aSim, dDiff };
+}
+
+/** The upload that is the wanted recording, or null when none is. */
+export function pickBestMatch<T extends Candidate>(
+  song: WantedSong,
+  candidates: readonly (T | null | undefined)[] | null | undefined,
+): T | null {
+  let best: { candidate: T; score: number } | null = null;
+  for (const candidate of candidates ?? []) {
+    if (!candidate?.title) continue;
+    const { score, accept } = scoreCandidate(song, candidate);
+    if (accept && (!best || score > best.score)) best = { candidate, score };
+  }
+  return best?.candidate ?? null;
+}
+
+/** The searches that find a song known by name, best first. */
+export function matchQueries(song: WantedSong): string[] {
+  const title = withoutFeatured(song.title ?? '').replace(/\s+-\s+(?:\d{4}\s+)?remaster.*$/is, '');
+  const artist = song.artist ?? '';
+  const [mainArtist = ''] = artist.split(/[,&]|(?<![\p{L}\p{N}_])(?:featuring|feat|ft)(?![\p{L}\p{N}_])/iu);
+  const queries = [`${mainArtist} ${title}`];
+  if (splitArtists(artist).length > 1) queries.push(`${title} ${artist}`);
+  return [...new Set(queries.map((query) => query.replace(/\s+/g, ' ').trim()).filter(Boolean))];
+}
