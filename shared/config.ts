@@ -1,0 +1,39 @@
+/**
+ * The addresses that a deployment fills in. While one is empty, the features that need it stay off.
+ * The server's is an origin without a final slash.
+ */
+const deployment = {
+  server: '',
+  animeSite: '',
+  /** The Discord application that shows what plays, 17 to 20 digits. */
+  discordClientId: '',
+};
+
+declare global {
+  /**
+   * Another server than the built-in one. A development run of the host sets it, and the bridge passes
+   * the host's server on to the pages in it.
+   */
+  var SELVO_DEV_SERVER: string | undefined;
+}
+
+/** The fixed values that the host and the pages must agree on. */
+export const SELVO_CONFIG = Object.freeze({
+  /** The maker's server: accounts, sync, films, updates. */
+  get SERVER(): string {
+    const other = globalThis.SELVO_DEV_SERVER;
+    return isOrigin(other) ? other : deployment.server;
+  },
+  get FILM_URL(): string {
+    return this.SERVER && `${this.SERVER}/`;
+  },
+  BROWSER_URL: deployment.animeSite,
+  /** Tells the film website that it runs inside the application. */
+  UA_DESKTOP: 'SELVOApp/desktop',
+  MIN_PASSWORD: 15,
+  DISCORD_CLIENT_ID: deployment.discordClientId,
+});
+
+function isOrigin(value: unknown): value is string {
+  return typeof value === 'string' && /^https?:\/\/[\w.:-]+$/.test(value);
+}
