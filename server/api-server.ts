@@ -1,0 +1,124 @@
+import http, { type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { sendJson, sendText } from './answers';
+import { log, PORT, setLivePort, tokenMatches } from './core';
+
+/** One request as the routes see it. */
+export interface Call {
+  request: IncomingMessage;
+  response: ServerResponse;
+  /** As it came, not decoded. */
+  path: string;
+  /** One text per name; of a name given twice the last counts. */
+  query: Query;
+}
+
+export type Query = Record<string, string | undefined>;
+
+/** Takes the request, or answers false. */
+export type Router = (call: Call) => boolean | Promise<boolean>;
+
+const PUBLIC_ROUTES = new Set(['/api/spotify-callback', '/api/lyrics-stream']);
+const LOOPBACK = new Set(['127.0.0.1', 'localhost', '::1']);
+
+/**
+ * The server on the loopback address. Any web page in a browser can reach it, so that a request must come from
+ * this machine's own names and carry the token that only our pages receive.
+ */
+export class ApiServer {
+  private readonly server: http.Server;
+  private starting: Promise<number> | undefined;
+
+  constructor(private readonly router: Router) {
+    this.server = http.createServer({ requireHostHeader: false }, (request, response) => {
+      void this.serve(request, response);
+    });
+    this.server.on('error', (error) => log('error', 'Local server', error));
+  }
+
+  /** Listens on the port, or on any free one when that can't be had, and answers the port it got. */
+  start(port = PORT): Promise<number> {
+    this.starting ??= this.listen(port)
+      .catch(() => this.listen(0))
+      .catch((error: Error) => {
+        this.starting = undefined;
+        throw error;
+      });
+    return this.starting;
+  }
+
+  async stop(): Promise<void> {
+    if (!this.starting) return;
+    await this.starting;
+    this.starting = undefined;
+    const closed = new Promise((resolve) => this.server.close(resolve));
+    this.server.closeAllConnections();
+    await closed;
+    setLivePort(PORT);
+  }
+
+  private listen(port: number): Promise<number> {
+    return new Promise((resolve, reject) => {
+      this.server.once('error', reject);
+      this.server.listen(port, '127.0.0.1', () => {
+        this.server.off('error', reject);
+        const bound = (this.server.address() as AddressInfo).port;
+        setLivePort(bound);
+        resolve(bound);
+      });
+    });
+  }
+
+  private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const [path = '', ...rest] = (request.url ?? '').split('?');
+    try {
+      response.setHeader('Access-Control-Allow-Origin', '*');
+      response.setHeader('Access-Control-Allow-Headers', '*');
+      response.setHeader('Access-Control-Allow-Methods', 'GET, POST, OPTIONS');
+      if (!originAllowed(request.headers.origin) || !hostAllowed(request.headers.host)) {
+        return refuse(response);
+      }
+      if (request.method === 'OPTIONS') return sendText(response, 204);
+
+      const query = readQuery(rest.join('?'));
+      if (!mayPass(request, path, query)) return refuse(response);
+      if (!(await this.router({ request, response, path, query }))) sendText(response, 404, 'Not found');
+    } catch (error) {
+      log('error', `Request handler error: ${path}`, error);
+      if (response.writableEnded) return;
+      // Half an answer can't be mended: the client must see that it broke off.
+      if (response.headersSent) response.destroy();
+      else sendJson(response, 500, { success: false, error: 'internal error' });
+    }
+  }
+}
+
+function refuse(response: ServerResponse): void {
+  sendJson(response, 403, { success: false, error: 'forbidden' });
+}
+
+function originAllowed(origin: string | undefined): boolean {
+  if (origin === undefined || origin === 'null') return true;
+  if (!URL.canParse(origin)) return false;
+  const { protocol, hostname } = new URL(origin);
+  return protocol === 'file:' || LOOPBACK.has(hostname.replace(/^\[|\]$/g, ''));
+}
+
+/** Refuses requests that reach the socket under another name, which is how a page gets round its own origin. */
+function hostAllowed(host = ''): boolean {
+  const name = host.replace(/:\d+$/, '').replace(/^\[|\]$/g, '');
+  return name === '' || LOOPBACK.has(name);
+}
+
+function mayPass({ headers }: IncomingMessage, path: string, query: Query): boolean {
+  // The feed needs no token: it serves programs, and pages always send an Origin.
+  if (path === '/api/lyrics-stream') return headers.origin === undefined;
+  if (!path.startsWith('/api/') || PUBLIC_ROUTES.has(path)) return true;
+  return tokenMatches(headers['x-plovik-token']) || tokenMatches(query.t);
+}
+
+function readQuery(text: string): Query {
+  const query: Query = Object.create(null);
+  for (const [name, value] of new URLSearchParams(text)) query[name] = value;
+  return query;
+}

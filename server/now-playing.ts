@@ -1,0 +1,45 @@
+import type { ServerResponse } from 'node:http';
+import { readRequestBody, sendJson, sendText } from './answers';
+import type { Call } from './api-server';
+
+/** A listener that has stopped reading is let go once so much waits for it; it may come back. */
+const MAX_WAITING_BYTES = 1024 * 1024;
+
+/** Whatever the page posted last; the server never looks inside. */
+let currentAppState: unknown = {};
+
+const listeners = new Set<ServerResponse>();
+
+/** The page tells what plays and which word is sung. */
+export async function handleState({ request, response }: Call): Promise<void> {
+  const body = await readRequestBody(request, response);
+  if (body === null) return;
+  let state: unknown;
+  try {
+    state = JSON.parse(body);
+  } catch {
+    return sendText(response, 400);
+  }
+  currentAppState = state;
+  for (const listener of listeners) {
+    listener.write(frame(state));
+    if (listener.writableLength > MAX_WAITING_BYTES) listener.destroy();
+  }
+  sendJson(response, 200, { success: true });
+}
+
+/** The feed for programs beside the application: the state of the moment, then every new one. */
+export function handleLyricsStream({ response }: Call): void {
+  response.writeHead(200, {
+    'Content-Type': 'text/event-stream',
+    'Cache-Control': 'no-cache',
+    Connection: 'keep-alive',
+  });
+  response.write(frame(currentAppState));
+  listeners.add(response);
+  response.on('close', () => listeners.delete(response));
+}
+
+function frame(state: unknown): string {
+  return `data: ${JSON.stringify(state)}\n\n`;
+}

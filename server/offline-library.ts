@@ -1,0 +1,91 @@
+import { createReadStream } from 'node:fs';
+import { readdir, rm, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { OfflineTrack } from '../shared/api';
+import type { Platform } from '../shared/track';
+import { sendJson, sendText } from './answers';
+import type { Call } from './api-server';
+import { cleanTrackId, core, ownAddress } from './core';
+import { findCachedFile } from './songs/song-cache';
+import { trackMetadataIndex, writeTrackMetadata } from './state-files';
+
+/** The storage settings' view of the song cache: what is in it, and how it leaves. */
+
+const SONG_FILE = /\.(opus|webm|m4a|mp3|aac)$/i;
+
+export async function handleCheckCache({ response, query }: Call): Promise<void> {
+  const id = cleanTrackId(query.id);
+  const cached = Boolean(await findCachedFile(id));
+  sendJson(response, 200, { cached, streamUrl: cached ? ownAddress('/api/local-track', { id }) : null });
+}
+
+export async function handleOfflineLibrary({ response }: Call): Promise<void> {
+  const files = await readdir(core.cacheDir).catch(() => []);
+  const pictures = new Set(await readdir(core.thumbnailsDir).catch(() => []));
+  const tracks: OfflineTrack[] = [];
+  for (const file of files) {
+    if (!SONG_FILE.test(file) || file.includes('.temp.')) continue;
+    const track = await describe(file, pictures);
+    if (track) tracks.push(track);
+  }
+  const totalBytes = tracks.reduce((sum, { fileSize }) => sum + fileSize, 0);
+  sendJson(response, 200, { success: true, count: tracks.length, totalBytes, tracks });
+}
+
+async function describe(file: string, pictures: Set<string>): Promise<OfflineTrack | null> {
+  const cleanId = file.replace(SONG_FILE, '');
+  const known = trackMetadataIndex.get(cleanId) ?? {};
+  // A song may be deleted while the list is made.
+  const entry = await stat(path.join(core.cacheDir, file)).catch(() => null);
+  if (!entry) return null;
+  const thumbnail = known.thumbnail || '';
+  return {
+    id: known.id || cleanId,
+    cleanId,
+    title: known.title || cleanId,
+    artist: known.artist || 'Unknown artist',
+    duration: Number(known.duration) || 0,
+    thumbnail,
+    localThumbnail: pictures.has(`${cleanId}.jpg`)
+      ? ownAddress('/api/local-thumbnail', { id: cleanId })
+      : thumbnail,
+    platform: (known.platform || 'youtube') as Platform,
+    fileSize: entry.size,
+    lastPlayed: known.lastPlayed || Math.round(entry.mtimeMs),
+    analysis: known.analysis || null,
+  };
+}
+
+export async function handleLocalThumbnail({ response, query }: Call): Promise<void> {
+  const file = path.join(core.thumbnailsDir, `${cleanTrackId(query.id)}.jpg`);
+  if (!(await stat(file).catch(() => null))) return sendText(response, 404, 'Thumbnail not cached');
+  response.writeHead(200, { 'Content-Type': 'image/jpeg', 'Cache-Control': 'public, max-age=31536000' });
+  await pipeline(createReadStream(file), response).catch(() => response.destroy());
+}
+
+export async function handleOfflineDelete({ response, query }: Call): Promise<void> {
+  const id = cleanTrackId(query.id);
+  const song = await findCachedFile(id);
+  if (song) await remove(song);
+  if (id) await remove(path.join(core.thumbnailsDir, `${id}.jpg`));
+  if (trackMetadataIndex.delete(id)) writeTrackMetadata();
+  sendJson(response, 200, { success: true });
+}
+
+export async function handleClearOfflineLibrary({ response }: Call): Promise<void> {
+  for (const file of await readdir(core.cacheDir).catch(() => [])) {
+    if (SONG_FILE.test(file)) await remove(path.join(core.cacheDir, file));
+  }
+  for (const file of await readdir(core.thumbnailsDir).catch(() => [])) {
+    await remove(path.join(core.thumbnailsDir, file));
+  }
+  trackMetadataIndex.clear();
+  writeTrackMetadata();
+  sendJson(response, 200, { success: true });
+}
+
+/** A file that can't be deleted now, because it is playing say, stays and is listed again. */
+async function remove(file: string): Promise<void> {
+  await rm(file, { force: true }).catch(() => {});
+}

@@ -1,0 +1,74 @@
+import http, { type IncomingMessage } from 'node:http';
+import https from 'node:https';
+import type { LookupFunction } from 'node:net';
+import type { Address } from './public-address';
+
+export interface RequestOptions {
+  method?: 'GET' | 'HEAD';
+  headers?: Record<string, string>;
+  /** Gives up when the connection has been silent for so long, also while the body is read. */
+  idleMs?: number;
+  /** Ends the request, or its answer's body, at once. */
+  signal?: AbortSignal;
+}
+
+export class SilentConnection extends Error {}
+
+// Media hosts send more header bytes than Node takes by default.
+const MAX_HEADER_BYTES = 128 * 1024;
+
+const clients = {
+  'http:': { open: http.request, agents: agentPair(http.Agent) },
+  'https:': { open: https.request, agents: agentPair(https.Agent) },
+};
+
+/** Connections made to a tested address are kept apart, so that none of the others is ever reused for them. */
+function agentPair(Agent: typeof http.Agent) {
+  const options = { keepAlive: true, maxFreeSockets: 8 };
+  return { tested: new Agent(options), plain: new Agent(options) };
+}
+
+/**
+ * One request, and its answer as a stream that the caller reads or destroys; redirects are answers too. With a
+ * `target` the connection goes there, whatever the name resolves to by now.
+ */
+export function openRequest(
+  url: URL,
+  options: RequestOptions = {},
+  target?: Address,
+): Promise<IncomingMessage> {
+  const { method = 'GET', headers, idleMs = 60_000, signal } = options;
+  const { open, agents } = clients[url.protocol === 'https:' ? 'https:' : 'http:'];
+  return new Promise((resolve, reject) => {
+    const outgoing = open(url, {
+      method,
+      headers,
+      signal,
+      agent: target ? agents.tested : agents.plain,
+      lookup: target && answerAlways(target),
+      maxHeaderSize: MAX_HEADER_BYTES,
+    });
+    let answer: IncomingMessage | undefined;
+    outgoing.setTimeout(idleMs, () =>
+      (answer ?? outgoing).destroy(new SilentConnection(`silent for ${idleMs} ms`)),
+    );
+    outgoing.on('response', (incoming) => {
+      answer = incoming;
+      resolve(incoming);
+    });
+    outgoing.on('error', (error: NodeJS.ErrnoException) => {
+      // A kept connection that the other side had closed meanwhile is no failure of this request.
+      const stale = outgoing.reusedSocket && error.code === 'ECONNRESET';
+      if (stale && !answer && !signal?.aborted) resolve(openRequest(url, options, target));
+      else reject(error);
+    });
+    outgoing.end();
+  });
+}
+
+function answerAlways(target: Address): LookupFunction {
+  return (_host, { all }, done) => {
+    if (all) done(null, [target]);
+    else done(null, target.address, target.family);
+  };
+}

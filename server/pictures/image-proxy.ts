@@ -1,0 +1,93 @@
+import { createHash } from 'node:crypto';
+import path from 'node:path';
+import { sendText } from '../answers';
+import type { Call } from '../api-server';
+import { core, isSafeMediaUrl, trimCache } from '../core';
+import { guardedFetch, RefusedAddress, readBody } from '../outside/guarded-fetch';
+import { fetchOnlineCover } from './online-cover';
+import { imageContentType, MIN_PICTURE_BYTES, readPicture, storePicture } from './picture-files';
+
+export const IMAGE_PROXY_MAX = 8 * 1024 * 1024;
+
+const HOST_PAUSE_MS = 10 * 60_000;
+const COVER_PAUSE_MS = 60 * 60_000;
+const USER_AGENT =
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120 Safari/537.36';
+
+/** Until when a picture host is left alone after it failed. */
+const imageHostFails = new Map<string, number>();
+/** Until when a song that has no cover online isn't looked up again. */
+const imageCoverMisses = new Map<string, number>();
+
+/**
+ * The page's last try for a cover: the picture behind an outside address, kept on disk from then on, or else the
+ * cover that the song has in the iTunes store.
+ */
+export async function handleImageProxy({ response, query }: Call): Promise<void> {
+  const { url = '' } = query;
+  const artist = (query.artist ?? '').slice(0, 200);
+  const title = (query.title ?? '').slice(0, 300);
+  if ((url && !isSafeMediaUrl(url)) || url.length > 2048 || (!url && !title)) return sendText(response, 400);
+
+  const picture = (url && (await pictureAt(url))) || (title && (await coverOf(artist, title)));
+  if (!picture) return sendText(response, 404);
+  response.writeHead(200, {
+    'Content-Type': imageContentType(picture) ?? 'image/jpeg',
+    'Cache-Control': 'private, max-age=31536000',
+  });
+  response.end(picture);
+}
+
+async function pictureAt(url: string): Promise<Buffer | null> {
+  const copy = path.join(core.thumbnailsDir, `proxy-${sha1(url)}.img`);
+  const kept = await readPicture(copy);
+  if (kept) return kept;
+  const picture = await fetchProxiedImage(url);
+  if (picture) void storePicture(copy, picture);
+  return picture;
+}
+
+async function fetchProxiedImage(url: string): Promise<Buffer | null> {
+  const host = URL.canParse(url) ? new URL(url).hostname : '';
+  if ((imageHostFails.get(host) ?? 0) > Date.now()) return null;
+  try {
+    const answer = await guardedFetch(url, {
+      headers: { 'User-Agent': USER_AGENT },
+      maxRedirects: 20,
+      signal: AbortSignal.timeout(6000),
+    });
+    if (answer.status < 200 || answer.status > 299) {
+      answer.body.destroy();
+      return null;
+    }
+    const bytes = await readBody(answer, IMAGE_PROXY_MAX);
+    return bytes && bytes.length >= MIN_PICTURE_BYTES && imageContentType(bytes) ? bytes : null;
+  } catch (error) {
+    if (error instanceof RefusedAddress) return null;
+    imageHostFails.delete(host);
+    imageHostFails.set(host, Date.now() + HOST_PAUSE_MS);
+    trimCache(imageHostFails, 200);
+    return null;
+  }
+}
+
+async function coverOf(artist: string, title: string): Promise<Buffer | null> {
+  const key = sha1(`${artist}\0${title}`.toLowerCase()).slice(0, 16);
+  const copy = path.join(core.thumbnailsDir, `cover-${key}.jpg`);
+  const kept = await readPicture(copy);
+  if (kept || (imageCoverMisses.get(key) ?? 0) > Date.now()) return kept;
+
+  const cover = await fetchOnlineCover({ title, artist });
+  if (cover) {
+    void storePicture(copy, cover);
+    return cover;
+  }
+  imageCoverMisses.delete(key);
+  imageCoverMisses.set(key, Date.now() + COVER_PAUSE_MS);
+  trimCache(imageCoverMisses, 500);
+  return null;
+}
+
+function sha1(text: string): string {
+  return createHash('sha1').update(text).digest('hex');
+}

@@ -1,0 +1,49 @@
+import { fetchItunesJson, itunesCountryParam } from '../catalogue/requests';
+import { guardedFetch, readBody } from '../outside/guarded-fetch';
+import { origins } from '../outside/origins';
+import { MIN_PICTURE_BYTES } from './picture-files';
+
+interface StoreSong {
+  trackName?: string;
+  artistName?: string;
+  artworkUrl100?: string;
+}
+
+const MAX_COVER_BYTES = 8 * 1024 * 1024;
+
+/** The cover that a song has in the iTunes store, or null when it isn't found there, for whatever reason. */
+export async function fetchOnlineCover(song: { title: string; artist: string }): Promise<Buffer | null> {
+  const title = song.title.replace(/\([^)]*\)|\[[^\]]*\]/g, '').trim();
+  const artist = /^(unknown artist)?$/i.test(song.artist) ? '' : song.artist;
+  if (!title) return null;
+  try {
+    const term = encodeURIComponent(`${artist} ${title}`.trim());
+    const found = (await fetchItunesJson(
+      `${origins.itunes}/search?term=${term}&entity=song&limit=5${itunesCountryParam()}`,
+    )) as { results?: StoreSong[] } | null;
+    const match = found?.results?.find((result) => isSameSong(result, title, artist));
+    if (!match?.artworkUrl100) return null;
+    const answer = await guardedFetch(match.artworkUrl100.replace('100x100', '600x600'), {
+      signal: AbortSignal.timeout(15_000),
+    });
+    const bytes = await readBody(answer, MAX_COVER_BYTES);
+    return answer.status === 200 && bytes && bytes.length >= MIN_PICTURE_BYTES ? bytes : null;
+  } catch {
+    return null;
+  }
+}
+
+function isSameSong(result: StoreSong, title: string, artist: string): boolean {
+  if (!result.artworkUrl100 || !holds(result.trackName, title)) return false;
+  return !artist || holds(result.artistName, artist) || holds(artist, result.artistName);
+}
+
+/** Compares letters and digits alone. A text without any is no match: it would be found in everything. */
+function holds(text = '', part = ''): boolean {
+  const wanted = plain(part);
+  return wanted !== '' && plain(text).includes(wanted);
+}
+
+function plain(text: string): string {
+  return text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+}

@@ -1,0 +1,61 @@
+import { chmod, lstat, mkdtemp, rename, rm, symlink } from 'node:fs/promises';
+import path from 'node:path';
+import { core } from '../core';
+import { origins } from '../outside/origins';
+import { downloadFile, getText } from './download';
+import { expectedHash, ytDlpAsset } from './releases';
+import { run } from './run';
+
+const MAC_PROGRAM = 'yt-dlp_macos';
+
+function ytDlpPath(): string {
+  return path.join(core.binDir, process.platform === 'win32' ? 'yt-dlp.exe' : 'yt-dlp');
+}
+
+/** Puts the latest yt-dlp into the data folder; a file that differs from the published checksum never runs. */
+export async function installYtDlp(onPercent: (percent: number) => void): Promise<void> {
+  const asset = ytDlpAsset();
+  const expected = expectedHash(await getText(`${origins.ytDlpReleases}/SHA2-256SUMS`), asset);
+  if (!expected) throw new Error(`No checksum published for ${asset}`);
+
+  const target = ytDlpPath();
+  const download = `${target}.download`;
+  try {
+    const hash = await downloadFile(`${origins.ytDlpReleases}/${asset}`, download, onPercent);
+    if (hash !== expected) throw new Error('yt-dlp checksum mismatch');
+    if (process.platform === 'darwin') return await installMacYtDlpDir(download, target);
+    if (process.platform !== 'win32') await chmod(download, 0o755);
+    await rename(download, target);
+  } finally {
+    await rm(download, { force: true });
+  }
+}
+
+async function installMacYtDlpDir(archive: string, target: string): Promise<void> {
+  const unpacked = await mkdtemp(path.join(core.binDir, '.yt-dlp-unpack-'));
+  try {
+    await run('/usr/bin/ditto', ['-x', '-k', archive, unpacked]);
+    const program = path.join(unpacked, MAC_PROGRAM);
+    await chmod(program, 0o755).catch(() => {
+      throw new Error(`${MAC_PROGRAM} not found inside the archive`);
+    });
+    // The system scans a new program at its first start: better now than when a song is waited for.
+    await run(program, ['--version'], 180_000).catch(() => {});
+    const home = path.join(core.binDir, MAC_PROGRAM);
+    await rm(home, { recursive: true, force: true });
+    await rename(unpacked, home);
+    await rm(target, { force: true });
+    await symlink(path.join(home, MAC_PROGRAM), target);
+  } finally {
+    await rm(unpacked, { recursive: true, force: true });
+  }
+}
+
+/** Earlier versions installed the one-file build, which macOS rescans at every start. */
+export async function hasSlowMacYtDlp(): Promise<boolean> {
+  if (process.platform !== 'darwin') return false;
+  return lstat(ytDlpPath()).then(
+    (entry) => entry.isFile(),
+    () => false,
+  );
+}
