@@ -1,0 +1,58 @@
+/**
+ * What an image does when its picture fails to load, named by its attribute `data-onerror`. One listener
+ * serves every image of the page, also those that come later; the page allows no handlers in its markup.
+ */
+
+const GREY = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="280" height="280"><rect width="100%" height="100%" fill="#555"/></svg>',
+)}`;
+
+const FALLBACKS: Record<string, (image: HTMLImageElement) => void> = {
+  thumb: tryNextCover,
+  hide,
+  none(image) {
+    image.style.display = 'none';
+  },
+  grey(image) {
+    if (image.src !== GREY) image.src = GREY;
+  },
+};
+
+export function watchImages(): void {
+  // Load errors don't bubble, but they can be caught on their way down.
+  document.addEventListener(
+    'error',
+    ({ target }) => {
+      if (target instanceof HTMLImageElement) FALLBACKS[target.dataset.onerror ?? '']?.(target);
+    },
+    true,
+  );
+}
+
+/** The library knows a song's other covers. Before it is there, the full-size picture gets one try. */
+function tryNextCover(image: HTMLImageElement): void {
+  const { full } = image.dataset;
+  if (window.plovikArtNext) {
+    window.plovikArtNext(image);
+  } else if (full && image.getAttribute('src') !== full) {
+    image.src = full;
+  } else {
+    hide(image);
+  }
+}
+
+/** Its place stays. */
+function hide(image: HTMLImageElement): void {
+  image.style.visibility = 'hidden';
+}
+
+/** The web font's sheet is marked "print", so that the first paint doesn't wait for it. */
+export function loadFontSheet(): void {
+  const link = document.querySelector<HTMLLinkElement>('link[data-async-font]');
+  if (!link) return;
+  const use = () => {
+    link.media = 'all';
+  };
+  if (link.sheet) use();
+  else link.addEventListener('load', use, { once: true });
+}
