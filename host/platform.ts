@@ -1,0 +1,134 @@
+import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { readJsonObject, writeJsonFile } from './json-file';
+
+const isWindows = process.platform === 'win32';
+const isMac = process.platform === 'darwin';
+
+// ---- The data folder, which the listener can move
+
+/** Not under ~/.cache on Linux, since cleaning tools empty that. */
+export function defaultDataDir(): string {
+  if (isWindows) return join(process.env.LOCALAPPDATA ?? join(homedir(), 'AppData', 'Local'), 'SELVO');
+  if (isMac) return join(homedir(), 'Library', 'Application Support', 'SELVO');
+  return join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'selvo');
+}
+
+let chosen: string | undefined;
+
+/** Decided once: a new folder applies from the next start. */
+export function dataDir(): string {
+  chosen ??= resolveDataDir();
+  return chosen;
+}
+
+export function resolveDataDir(): string {
+  return dataDirOfEnvironment() ?? folderField('dataDir') ?? defaultDataDir();
+}
+
+/** While this is set, it wins over whatever folder is chosen. */
+export function dataDirOfEnvironment(): string | null {
+  return absolute(process.env.PLOVIK_DATA_DIR);
+}
+
+/** Early releases kept their data where cleaning tools empty it. */
+export function moveOldDataDir(): void {
+  if (isWindows || isMac) return;
+  const old = join(homedir(), '.cache', 'selvo');
+  const place = defaultDataDir();
+  if (!existsSync(old) || existsSync(place)) return;
+  try {
+    mkdirSync(dirname(place), { recursive: true });
+    renameSync(old, place);
+  } catch {
+    // It stays where it is, and the default place starts empty.
+  }
+}
+
+// ---- config.json, which never moves, so that a moved data folder is found again
+
+export function configPath(): string {
+  if (isWindows || isMac) return join(defaultDataDir(), 'config.json');
+  return join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'selvo', 'config.json');
+}
+
+export function readConfig(): Record<string, unknown> {
+  return readJsonObject(configPath()) ?? {};
+}
+
+/** Records the folder, or the default for a blank one. Gives the folder from the next start on. */
+export function setDataDir(dir: string): string {
+  return recordFolder('dataDir', dir) ?? defaultDataDir();
+}
+
+/** The listener's download folder, or null for the system's own. Read each time: a change applies at once. */
+export function resolveDownloadDir(): string | null {
+  return folderField('downloadDir');
+}
+
+export function setDownloadDir(dir: string): string | null {
+  return recordFolder('downloadDir', dir);
+}
+
+type FolderField = 'dataDir' | 'downloadDir';
+
+function folderField(field: FolderField): string | null {
+  return absolute(readConfig()[field]);
+}
+
+function recordFolder(field: FolderField, dir: string): string | null {
+  const folder = absolute(dir);
+  writeJsonFile(configPath(), { ...readConfig(), [field]: folder ?? undefined }, 2);
+  return folder;
+}
+
+function absolute(value: unknown): string | null {
+  return typeof value === 'string' && value.trim() ? resolve(value.trim()) : null;
+}
+
+// ---- startup.json: what must be known before any window exists
+
+export interface StartupConfig {
+  hwAccel?: unknown;
+  appIcon?: unknown;
+}
+
+const startupPath = () => join(dataDir(), 'startup.json');
+
+export function readStartupConfig(): StartupConfig {
+  return readJsonObject(startupPath()) ?? {};
+}
+
+export function writeStartupConfig(patch: StartupConfig): boolean {
+  try {
+    writeJsonFile(startupPath(), { ...readStartupConfig(), ...patch });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+// ---- The first run
+
+/** The first marker survives a change of data folder; the second serves where the first can't be written. */
+function tutorialMarkers(): string[] {
+  const home = isWindows ? 'C:\\SELVO' : homedir();
+  return [join(home, '.selvotutorial'), join(dataDir(), '.ploviktutorial')];
+}
+
+export function tutorialDone(): boolean {
+  return tutorialMarkers().some((marker) => existsSync(marker));
+}
+
+export function markTutorialDone(): boolean {
+  return tutorialMarkers().some((marker) => {
+    try {
+      mkdirSync(dirname(marker), { recursive: true });
+      writeFileSync(marker, '1');
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
