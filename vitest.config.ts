@@ -3,6 +3,6 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     include: ['**/*.test.ts'],
-    exclude: ['node_modules/**', 'build/**', 'tests/app/**'],
+    exclude: ['node_modules/**', 'build/**', '.cache/**', 'tests/**'],
   },
 });

@@ -1,0 +1,182 @@
+import { spawn } from 'node:child_process';
+import { EventEmitter } from 'node:events';
+import { mkdirSync, readFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { BrowserWindow, useEngine } from './browser-window';
+import { Engine, type ScreenSize } from './engine';
+import { SingleInstance } from './single-instance';
+
+type PathName = 'home' | 'appData' | 'userData' | 'temp' | 'downloads' | 'music' | 'exe' | 'logs';
+
+interface RelaunchOptions {
+  execPath?: string;
+  args?: string[];
+}
+
+const root = join(__dirname, '..', '..');
+const manifest = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as {
+  productName: string;
+  version: string;
+};
+
+class CommandLine {
+  readonly switches = new Map<string, string>();
+
+  appendSwitch(name: string, value = ''): void {
+    this.switches.set(name.replace(/^--/, ''), value);
+  }
+
+  appendArgument(): void {}
+  hasSwitch = (name: string): boolean => this.switches.has(name);
+  getSwitchValue = (name: string): string => this.switches.get(name) ?? '';
+
+  forBrowser(): string[] {
+    return [...this.switches].map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`));
+  }
+}
+
+class App extends EventEmitter {
+  readonly isPackaged = false;
+  readonly commandLine = new CommandLine();
+  readonly dock = undefined;
+  name = manifest.productName;
+  private readonly paths = new Map<PathName, string>();
+  private readonly readiness: Promise<void>;
+  private markReady: () => void = () => {};
+  private instance: SingleInstance | undefined;
+  private engine: Engine | undefined;
+  private next: RelaunchOptions | undefined;
+  private ready = false;
+  private ending = false;
+  private gpuStatus: Record<string, string> = {};
+
+  constructor() {
+    super();
+    this.readiness = new Promise((resolve) => {
+      this.markReady = resolve;
+    });
+  }
+
+  /** Opens the browser; the application is ready once it stands. */
+  async start(onScreen: (screen: ScreenSize) => void): Promise<void> {
+    const folder = join(this.getPath('userData'), 'engine');
+    mkdirSync(folder, { recursive: true });
+    const engine = await Engine.start({ folder, switches: this.commandLine.forBrowser() });
+    this.engine = engine;
+    engine.onExit(() => {
+      // The person closed the browser's window, or it fell over: either way nothing is left to show.
+      if (!this.ending) setImmediate(() => this.quit());
+    });
+    onScreen(await engine.readScreen());
+    useEngine(engine);
+    this.ready = true;
+    this.emit('ready');
+    this.markReady();
+  }
+
+  whenReady = (): Promise<void> => this.readiness;
+  isReady = (): boolean => this.ready;
+  getAppPath = (): string => root;
+  getVersion = (): string => manifest.version;
+  getName = (): string => this.name;
+  getLocale = (): string => Intl.DateTimeFormat().resolvedOptions().locale;
+  getSystemLocale = (): string => this.getLocale();
+  getPreferredSystemLanguages = (): string[] => [this.getLocale()];
+  getLocaleCountryCode = (): string => new Intl.Locale(this.getLocale()).region ?? '';
+
+  getPath(name: PathName): string {
+    const own = this.paths.get(name);
+    if (own) return own;
+    const home = homedir();
+    if (name === 'home') return home;
+    if (name === 'temp') return tmpdir();
+    if (name === 'exe') return process.execPath;
+    if (name === 'downloads') return process.env.XDG_DOWNLOAD_DIR ?? join(home, 'Downloads');
+    if (name === 'music') return process.env.XDG_MUSIC_DIR ?? join(home, 'Music');
+    if (name === 'userData') return join(this.getPath('appData'), this.name);
+    if (name === 'logs') return join(this.getPath('userData'), 'logs');
+    if (process.platform === 'win32') return process.env.APPDATA ?? join(home, 'AppData', 'Roaming');
+    if (process.platform === 'darwin') return join(home, 'Library', 'Application Support');
+    return process.env.XDG_CONFIG_HOME ?? join(home, '.config');
+  }
+
+  setPath(name: PathName, path: string): void {
+    this.paths.set(name, path);
+  }
+
+  requestSingleInstanceLock(data?: unknown): boolean {
+    this.instance ??= new SingleInstance(this.getPath('userData'));
+    return this.instance.take(data, (copy) => {
+      this.emit('second-instance', {}, copy.argv, copy.cwd, copy.data);
+    });
+  }
+
+  hasSingleInstanceLock = (): boolean => this.instance !== undefined;
+
+  releaseSingleInstanceLock(): void {
+    this.instance?.release();
+    this.instance = undefined;
+  }
+
+  relaunch(options: RelaunchOptions = {}): void {
+    this.next = options;
+  }
+
+  quit(): void {
+    if (this.ending) return;
+    let prevented = false;
+    const event = { preventDefault: () => (prevented = true) };
+    this.emit('before-quit', event);
+    if (prevented) return;
+    for (const window of BrowserWindow.getAllWindows()) window.close();
+    if (BrowserWindow.getAllWindows().length) return;
+    this.emit('will-quit', event);
+    if (!prevented) this.exit(0, true);
+  }
+
+  exit(code = 0, announced = false): void {
+    if (this.ending) return;
+    this.ending = true;
+    void this.end(code, announced);
+  }
+
+  private async end(code: number, announced: boolean): Promise<void> {
+    await this.engine?.close();
+    if (announced) this.emit('quit', {}, code);
+    this.releaseSingleInstanceLock();
+    if (this.next) {
+      const { execPath = process.execPath, args = process.argv.slice(1) } = this.next;
+      spawn(execPath, args, { detached: true, stdio: 'ignore' }).unref();
+    }
+    process.exit(code);
+  }
+
+  async getGPUInfo(): Promise<unknown> {
+    if (!this.engine) return {};
+    const { gpu } = await this.engine.devtools.send('SystemInfo.getInfo');
+    const { devices, featureStatus, auxAttributes } = gpu as {
+      devices: { vendorId: number; deviceId: number }[];
+      featureStatus?: Record<string, string>;
+      auxAttributes?: unknown;
+    };
+    this.gpuStatus = featureStatus ?? {};
+    return { gpuDevice: devices.map((device) => ({ ...device, active: true })), auxAttributes };
+  }
+
+  getGPUFeatureStatus = (): Record<string, string> => this.gpuStatus;
+  getAppMetrics = (): unknown[] => [];
+
+  // Accepted and without effect here: they concern a packaged application or its shell.
+  disableHardwareAcceleration(): void {
+    this.commandLine.appendSwitch('disable-gpu');
+  }
+  setAppUserModelId(): void {}
+  setAsDefaultProtocolClient = (): boolean => false;
+  removeAsDefaultProtocolClient = (): boolean => false;
+  focus(): void {}
+  show(): void {}
+  hide(): void {}
+}
+
+export const app = new App();

@@ -1,0 +1,257 @@
+import { EventEmitter } from 'node:events';
+import type { Engine } from './engine';
+import { WebContents, type WebPreferences } from './web-contents';
+
+export interface Rectangle {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface WindowOptions extends Partial<Rectangle> {
+  title?: string;
+  minWidth?: number;
+  minHeight?: number;
+  webPreferences?: WebPreferences;
+}
+
+type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+let engine: Engine | undefined;
+
+/** Called once, before the application is told that it is ready. */
+export function useEngine(started: Engine): void {
+  engine = started;
+}
+
+/**
+ * The window. The browser can't draw one without a frame, so the page gets the size that was asked for
+ * and the browser's own bar stands above it.
+ */
+export class BrowserWindow extends EventEmitter {
+  private static all: BrowserWindow[] = [];
+  static getAllWindows = (): BrowserWindow[] => [...BrowserWindow.all];
+  static getFocusedWindow = (): BrowserWindow | null => BrowserWindow.all[0] ?? null;
+  static fromWebContents = (): BrowserWindow | null => BrowserWindow.all[0] ?? null;
+
+  readonly id = 1;
+  readonly webContents: WebContents;
+  private readonly engine: Engine;
+  private readonly opened: Promise<void>;
+  private bounds: Rectangle;
+  private normalBounds: Rectangle;
+  private minimum = { width: 0, height: 0 };
+  private state: WindowState = 'normal';
+  private shown = true;
+  private focused = true;
+  private destroyed = false;
+  private windowId = 0;
+  private barHeight = 0;
+
+  constructor(options: WindowOptions = {}) {
+    super();
+    if (!engine) throw new Error('Cannot create BrowserWindow before app is ready');
+    this.engine = engine;
+    const { x = 0, y = 0, width = 800, height = 600 } = options;
+    this.bounds = { x, y, width, height };
+    this.normalBounds = this.bounds;
+    this.setMinimumSize(options.minWidth ?? 0, options.minHeight ?? 0);
+    this.webContents = new WebContents(engine, (event) => this.takePageEvent(event));
+    this.opened = this.open(options.webPreferences ?? {});
+    this.opened.catch((error) => console.error('The window could not be opened:', error));
+    BrowserWindow.all.push(this);
+    engine.onExit(() => this.end());
+  }
+
+  private async open(preferences: WebPreferences): Promise<void> {
+    const { targetId } = this.engine.page;
+    const { windowId } = await this.engine.devtools.send('Browser.getWindowForTarget', { targetId });
+    this.windowId = Number(windowId);
+    await Promise.all([this.webContents.open(preferences), this.place(this.bounds)]);
+    // A window that has just been placed knows its size one frame later.
+    const bar = 'new Promise((done) => requestAnimationFrame(() => done(outerHeight - innerHeight)))';
+    this.barHeight = Number(await this.engine.evaluate(bar));
+    if (this.barHeight) await this.place(this.bounds);
+  }
+
+  async loadFile(path: string, options?: { query?: Record<string, string>; hash?: string }): Promise<void> {
+    await this.opened;
+    this.webContents.once('did-finish-load', () => this.emit('ready-to-show'));
+    await this.webContents.loadFile(path, options);
+  }
+
+  async loadURL(url: string): Promise<void> {
+    await this.opened;
+    this.webContents.once('did-finish-load', () => this.emit('ready-to-show'));
+    await this.webContents.loadURL(url);
+  }
+
+  getBounds(): Rectangle {
+    return { ...this.bounds };
+  }
+
+  getNormalBounds(): Rectangle {
+    return { ...this.normalBounds };
+  }
+
+  getSize(): number[] {
+    return [this.bounds.width, this.bounds.height];
+  }
+
+  setBounds(part: Partial<Rectangle>): void {
+    const bounds = { ...this.bounds, ...part };
+    bounds.width = Math.max(bounds.width, this.minimum.width);
+    bounds.height = Math.max(bounds.height, this.minimum.height);
+    this.bounds = bounds;
+    this.normalBounds = bounds;
+    void this.opened.then(() => this.place(bounds)).catch(() => {});
+    this.emit('resize');
+    this.emit('move');
+  }
+
+  setSize(width: number, height: number): void {
+    this.setBounds({ width, height });
+  }
+
+  setPosition(x: number, y: number): void {
+    this.setBounds({ x, y });
+  }
+
+  setMinimumSize(width: number, height: number): void {
+    this.minimum = { width, height };
+  }
+
+  show(): void {
+    this.shown = true;
+    this.setState(this.state === 'minimized' ? 'normal' : this.state);
+    this.emit('show');
+  }
+
+  showInactive(): void {
+    this.show();
+  }
+
+  /** The nearest that a browser window has to hiding is being minimised. */
+  hide(): void {
+    if (!this.shown) return;
+    this.shown = false;
+    void this.opened.then(() => this.setWindowState('minimized'));
+    this.emit('hide');
+  }
+
+  focus(): void {
+    this.focused = true;
+    void this.opened.then(() => this.engine.send('Page.bringToFront')).catch(() => {});
+    this.emit('focus');
+  }
+
+  minimize(): void {
+    this.setState('minimized', 'minimize');
+  }
+
+  maximize(): void {
+    this.setState('maximized', 'maximize');
+  }
+
+  unmaximize(): void {
+    this.setState('normal', 'unmaximize');
+  }
+
+  restore(): void {
+    this.setState('normal', 'restore');
+  }
+
+  setFullScreen(on: boolean): void {
+    this.setState(on ? 'fullscreen' : 'normal', on ? 'enter-full-screen' : 'leave-full-screen');
+  }
+
+  isVisible = (): boolean => this.shown && !this.destroyed;
+  isMinimized = (): boolean => this.state === 'minimized';
+  isMaximized = (): boolean => this.state === 'maximized';
+  isFullScreen = (): boolean => this.state === 'fullscreen';
+  isFocused = (): boolean => this.focused;
+  isDestroyed = (): boolean => this.destroyed;
+
+  close(): void {
+    if (this.destroyed) return;
+    let prevented = false;
+    this.emit('close', { preventDefault: () => (prevented = true) });
+    if (!prevented) this.destroy();
+  }
+
+  destroy(): void {
+    if (this.destroyed) return;
+    this.end();
+  }
+
+  // What a browser window can't have; the pages draw their own bar and buttons.
+  setAlwaysOnTop(): void {}
+  setBackgroundColor(): void {}
+  setIcon(): void {}
+  setMenuBarVisibility(): void {}
+  setResizable(): void {}
+  setSkipTaskbar(): void {}
+  setThumbarButtons(): void {}
+  setAppDetails(): void {}
+  setAspectRatio(): void {}
+  setTitle(): void {}
+  setWindowButtonVisibility(): void {}
+  setWindowButtonPosition(): void {}
+
+  private end(): void {
+    if (this.destroyed) return;
+    this.destroyed = true;
+    BrowserWindow.all = BrowserWindow.all.filter((window) => window !== this);
+    this.emit('closed');
+  }
+
+  private setState(state: WindowState, event?: string): void {
+    if (this.destroyed) return;
+    this.state = state;
+    void this.opened.then(() => this.setWindowState(state));
+    if (event) this.emit(event);
+  }
+
+  private async setWindowState(windowState: WindowState): Promise<void> {
+    const { devtools } = this.engine;
+    // The browser changes between two special states only by way of the normal one.
+    for (const step of new Set<WindowState>(['normal', windowState])) {
+      const bounds = { windowState: step };
+      await devtools.send('Browser.setWindowBounds', { windowId: this.windowId, bounds }).catch(() => {});
+    }
+  }
+
+  private async place({ x, y, width, height }: Rectangle): Promise<void> {
+    const bounds = { left: x, top: y, width, height: height + this.barHeight };
+    await this.engine.devtools.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
+  }
+
+  private takePageEvent(event: string): void {
+    if (event === 'focus' || event === 'blur') {
+      this.focused = event === 'focus';
+      this.emit(event);
+    } else if (event === 'resize') {
+      void this.readBounds();
+    }
+  }
+
+  /** The person resized the window; the browser doesn't say so itself. */
+  private async readBounds(): Promise<void> {
+    const { targetId } = this.engine.page;
+    const answer = await this.engine.devtools
+      .send('Browser.getWindowForTarget', { targetId })
+      .catch(() => null);
+    if (!answer) return;
+    const { left, top, width, height, windowState } = answer.bounds as Record<string, number> & {
+      windowState: WindowState;
+    };
+    const bounds = { x: left ?? 0, y: top ?? 0, width: width ?? 0, height: (height ?? 0) - this.barHeight };
+    const changed = JSON.stringify(bounds) !== JSON.stringify(this.bounds) || windowState !== this.state;
+    if (!changed || windowState === 'minimized') return;
+    this.bounds = bounds;
+    this.state = windowState;
+    if (windowState === 'normal') this.normalBounds = bounds;
+    this.emit('resize');
+  }
+}

@@ -1,0 +1,161 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { DevTools } from './devtools';
+import { findBrowser } from './find-browser';
+
+/** A page that the browser shows, with the protocol session that steers it. */
+export interface EnginePage {
+  targetId: string;
+  sessionId: string;
+}
+
+export interface ScreenSize {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  availX: number;
+  availY: number;
+  availWidth: number;
+  availHeight: number;
+  scale: number;
+}
+
+export interface EngineOptions {
+  /** Where the browser keeps the pages' storage. */
+  folder: string;
+  /** Switches that the application set before it was ready. */
+  switches: string[];
+}
+
+const ownSwitches = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--app=data:text/html,<title>SELVO</title><body style="background:black">',
+];
+
+/** Without a display the window is drawn in memory, which still plays sound and can be looked at. */
+export const isHeadless =
+  process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+
+/** The browser that shows the application's one window. */
+export class Engine {
+  private constructor(
+    readonly devtools: DevTools,
+    readonly page: EnginePage,
+    private readonly process: ChildProcess,
+  ) {
+    // However the application ends, the browser ends with it.
+    globalThis.process.once('exit', () => this.kill());
+  }
+
+  static async start({ folder, switches }: EngineOptions): Promise<Engine> {
+    const program = findBrowser();
+    if (!program)
+      throw new Error('No Chromium, Chrome or Edge was found. Install one of them to open SELVO.');
+    const args = [
+      '--remote-debugging-pipe',
+      `--user-data-dir=${folder}`,
+      ...(isHeadless ? ['--headless=new', '--screen-info={1920x1080 workAreaBottom=40}'] : []),
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...mergeFeatures([...switches, ...ownSwitches]),
+    ];
+    // A process group of its own, so that ending the application never leaves a part of it behind.
+    const child = spawn(program, args, {
+      stdio: ['ignore', 'ignore', process.env.PLOVIK_DEBUG === '1' ? 'inherit' : 'ignore', 'pipe', 'pipe'],
+      detached: process.platform !== 'win32',
+    });
+    const gone = new Promise<never>((_, reject) => {
+      child.once('error', reject);
+      child.once('exit', (code) => reject(new Error(`The browser ended at once (code ${code}).`)));
+    });
+    const devtools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    const page = await Promise.race([firstPage(devtools), gone]);
+    gone.catch(() => {});
+    return new Engine(devtools, page, child);
+  }
+
+  onExit(listener: () => void): void {
+    this.process.once('exit', listener);
+  }
+
+  send(method: string, params: Record<string, unknown> = {}): Promise<Record<string, unknown>> {
+    return this.devtools.send(method, params, this.page.sessionId);
+  }
+
+  /** Runs code in the page and gives its value. */
+  async evaluate(expression: string): Promise<unknown> {
+    const answer = await this.send('Runtime.evaluate', {
+      expression,
+      returnByValue: true,
+      awaitPromise: true,
+      userGesture: true,
+    });
+    const failure = answer.exceptionDetails as
+      | { exception?: { description?: string }; text: string }
+      | undefined;
+    if (failure) throw new Error(failure.exception?.description ?? failure.text);
+    return (answer.result as { value?: unknown }).value;
+  }
+
+  async readScreen(): Promise<ScreenSize> {
+    const value = await this.evaluate(
+      `(({width, height, availLeft, availTop, availWidth, availHeight}) => ({x: 0, y: 0, width, height,
+        availX: availLeft ?? 0, availY: availTop ?? 0, availWidth, availHeight, scale: devicePixelRatio}))(screen)`,
+    );
+    return value as ScreenSize;
+  }
+
+  /** Closes the browser so that it writes down the pages' storage; what doesn't end by itself is ended. */
+  async close(): Promise<void> {
+    if (this.process.exitCode !== null) return;
+    const ended = new Promise<void>((resolve) => this.process.once('exit', () => resolve()));
+    this.devtools.send('Browser.close').catch(() => {});
+    const timer = setTimeout(() => this.kill(), 4000);
+    await ended;
+    clearTimeout(timer);
+  }
+
+  kill(): void {
+    const { pid } = this.process;
+    if (!pid || this.process.exitCode !== null) return;
+    try {
+      if (process.platform === 'win32') this.process.kill('SIGKILL');
+      else process.kill(-pid, 'SIGKILL');
+    } catch {
+      // It ended in between.
+    }
+  }
+}
+
+async function firstPage(devtools: DevTools): Promise<EnginePage> {
+  const found = new Promise<string>((resolve) => {
+    devtools.on('Target.targetCreated', ({ targetInfo }) => {
+      const { type, targetId, url } = targetInfo as { type: string; targetId: string; url: string };
+      if (type === 'page' && url.startsWith('data:')) resolve(targetId);
+    });
+    devtools.on('Target.targetInfoChanged', ({ targetInfo }) => {
+      const { type, targetId, url } = targetInfo as { type: string; targetId: string; url: string };
+      if (type === 'page' && url.startsWith('data:')) resolve(targetId);
+    });
+  });
+  await devtools.send('Target.setDiscoverTargets', { discover: true });
+  const targetId = await found;
+  const { sessionId } = await devtools.send('Target.attachToTarget', { targetId, flatten: true });
+  return { targetId, sessionId: String(sessionId) };
+}
+
+/** The browser honours only the last switch of a name; lists of features have to be joined. */
+function mergeFeatures(switches: string[]): string[] {
+  const lists = new Map<string, string[]>();
+  const others: string[] = [];
+  for (const item of switches) {
+    const list = /^(--(?:en|dis)able-features)=(.*)$/.exec(item);
+    if (list?.[1]) lists.set(list[1], [...(lists.get(list[1]) ?? []), list[2] ?? '']);
+    else others.push(item);
+  }
+  return [...others, ...[...lists].map(([name, features]) => `${name}=${features.join(',')}`)];
+}

@@ -1,0 +1,57 @@
+/**
+ * Runs the built host without Electron's binary: the same code finds this layer behind
+ * `require('electron')`, and an installed browser shows its pages.
+ */
+import Module from 'node:module';
+import { join } from 'node:path';
+import type * as Electron from 'electron';
+import { app } from './app';
+import { BrowserWindow } from './browser-window';
+import { ipcMain } from './ipc';
+import { session } from './session';
+import {
+  clipboard,
+  dialog,
+  globalShortcut,
+  Menu,
+  nativeImage,
+  powerMonitor,
+  screen,
+  shell,
+  Tray,
+} from './system';
+
+const electron = {
+  app,
+  BrowserWindow,
+  clipboard,
+  dialog,
+  globalShortcut,
+  ipcMain,
+  Menu,
+  nativeImage,
+  powerMonitor,
+  screen,
+  session,
+  shell,
+  Tray,
+} satisfies { [Name in keyof typeof Electron]?: unknown };
+
+type Load = (request: string, ...rest: unknown[]) => unknown;
+const loader = Module as unknown as { _load: Load };
+const load = loader._load;
+loader._load = (request, ...rest) => {
+  if (request === 'electron') return electron;
+  return load.call(Module, request === 'original-fs' ? 'fs' : request, ...rest);
+};
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.quit());
+require(join(__dirname, '..', 'host', 'boot.js'));
+setImmediate(() => {
+  app
+    .start((size) => screen.use(size))
+    .catch((error) => {
+      console.error(String(error.message ?? error));
+      process.exit(1);
+    });
+});

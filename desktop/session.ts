@@ -1,0 +1,46 @@
+import type { Engine } from './engine';
+
+type PermissionCheck = (
+  contents: unknown,
+  permission: string,
+  origin: string,
+  details: { requestingUrl: string },
+) => boolean;
+
+/** Electron's names for what a page may use, and the browser's. */
+const permissions: Record<string, string> = {
+  'clipboard-read': 'clipboardReadWrite',
+  'clipboard-sanitized-write': 'clipboardSanitizedWrite',
+  notifications: 'notifications',
+  'speaker-selection': 'speakerSelection',
+  'window-management': 'windowManagement',
+};
+
+class Session {
+  private check: PermissionCheck = () => false;
+
+  setPermissionCheckHandler(check: PermissionCheck | null): void {
+    this.check = check ?? (() => false);
+  }
+
+  /** The browser asks nobody: what the application's check allows its own pages is granted at the start. */
+  async grantTo(engine: Engine): Promise<void> {
+    const allowed = Object.entries(permissions)
+      .filter(([name]) => this.check(null, name, 'file:///', { requestingUrl: 'file:///' }))
+      .map(([, name]) => name);
+    await engine.devtools.send('Browser.grantPermissions', { permissions: allowed }).catch(() => {});
+  }
+
+  setPermissionRequestHandler(): void {}
+  setDevicePermissionHandler(): void {}
+  setUserAgent(): void {}
+  setSpellCheckerEnabled(): void {}
+  getCacheSize = async (): Promise<number> => 0;
+  clearCache = async (): Promise<void> => {};
+  clearCodeCaches = async (): Promise<void> => {};
+  clearStorageData = async (): Promise<void> => {};
+  flushStorageData(): void {}
+}
+
+const defaultSession = new Session();
+export const session = { defaultSession, fromPartition: (): Session => new Session() };

@@ -1,0 +1,171 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { EventEmitter } from 'node:events';
+import { readFileSync, writeFileSync } from 'node:fs';
+import type { Rectangle } from './browser-window';
+import type { ScreenSize } from './engine';
+
+/** What this machine can't do is accepted and told, so that the application goes on without it. */
+const missing = (what: string) => console.log(`[desktop] ${what} isn't available here`);
+
+interface Display {
+  id: number;
+  bounds: Rectangle;
+  workArea: Rectangle;
+  workAreaSize: { width: number; height: number };
+  size: { width: number; height: number };
+  scaleFactor: number;
+  displayFrequency: number;
+}
+
+class Screen extends EventEmitter {
+  private display: Display | undefined;
+
+  use(size: ScreenSize): void {
+    const bounds = { x: size.x, y: size.y, width: size.width, height: size.height };
+    const workArea = { x: size.availX, y: size.availY, width: size.availWidth, height: size.availHeight };
+    this.display = {
+      id: 1,
+      bounds,
+      workArea,
+      workAreaSize: workArea,
+      size: bounds,
+      scaleFactor: size.scale,
+      displayFrequency: 60,
+    };
+  }
+
+  getPrimaryDisplay = (): Display => {
+    if (!this.display) throw new Error("The 'screen' module can't be used before the app is ready");
+    return this.display;
+  };
+  getAllDisplays = (): Display[] => [this.getPrimaryDisplay()];
+  getDisplayMatching = (): Display => this.getPrimaryDisplay();
+  getDisplayNearestPoint = (): Display => this.getPrimaryDisplay();
+  getCursorScreenPoint = (): { x: number; y: number } => ({ x: 0, y: 0 });
+}
+
+export const screen = new Screen();
+
+interface DialogOptions {
+  title?: string;
+  defaultPath?: string;
+  properties?: string[];
+}
+
+/**
+ * Dialogs are the desktop's own where it offers a program for them. PLOVIK_DIALOG_ANSWERS names a file
+ * with a JSON list of paths (or null) that answer the next dialogs, for runs without a person.
+ */
+function ask(args: string[]): string[] | null {
+  const prepared = process.env.PLOVIK_DIALOG_ANSWERS;
+  if (prepared) {
+    const answers = JSON.parse(readFileSync(prepared, 'utf8')) as (string | string[] | null)[];
+    const answer = answers.shift() ?? null;
+    writeFileSync(prepared, JSON.stringify(answers));
+    return answer === null ? null : [answer].flat();
+  }
+  const { status, stdout, error } = spawnSync('zenity', args, { encoding: 'utf8' });
+  if (error) missing('the file dialog (install zenity)');
+  return status === 0 ? stdout.trim().split('|') : null;
+}
+
+/** The window is optional and comes first, as in Electron. */
+const optionsOf = (given: unknown[]): DialogOptions => (given[1] ?? given[0] ?? {}) as DialogOptions;
+
+export const dialog = {
+  async showOpenDialog(...given: unknown[]): Promise<{ canceled: boolean; filePaths: string[] }> {
+    const { title = 'SELVO', properties = [] } = optionsOf(given);
+    const args = ['--file-selection', `--title=${title}`];
+    if (properties.includes('openDirectory')) args.push('--directory');
+    if (properties.includes('multiSelections')) args.push('--multiple');
+    const paths = ask(args);
+    return { canceled: !paths, filePaths: paths ?? [] };
+  },
+  async showSaveDialog(...given: unknown[]): Promise<{ canceled: boolean; filePath: string }> {
+    const { title = 'SELVO', defaultPath = '' } = optionsOf(given);
+    const paths = ask(['--file-selection', '--save', `--title=${title}`, `--filename=${defaultPath}`]);
+    return { canceled: !paths, filePath: paths?.[0] ?? '' };
+  },
+  async showMessageBox(...given: unknown[]): Promise<{ response: number; checkboxChecked: boolean }> {
+    console.log('[desktop] message:', (optionsOf(given) as { message?: string }).message);
+    return { response: 0, checkboxChecked: false };
+  },
+  showErrorBox: (title: string, content: string): void => console.error(`${title}: ${content}`),
+};
+
+function openOutside(address: string): void {
+  const program = { darwin: 'open', win32: 'explorer' }[process.platform as string] ?? 'xdg-open';
+  const child = spawn(program, [address], { detached: true, stdio: 'ignore' });
+  child.on('error', () => missing(`opening ${address}`));
+  child.unref();
+}
+
+export const shell = {
+  openExternal: async (address: string): Promise<void> => openOutside(address),
+  openPath: async (path: string): Promise<string> => {
+    openOutside(path);
+    return '';
+  },
+  showItemInFolder: (path: string): void => openOutside(path),
+  writeShortcutLink: (): boolean => false,
+};
+
+let copied = '';
+export const clipboard = {
+  readText: (): string => copied,
+  writeText: (text: string): void => {
+    copied = text;
+    const tool = process.env.WAYLAND_DISPLAY ? ['wl-copy'] : ['xclip', '-selection', 'clipboard'];
+    const [program = '', ...args] = process.platform === 'darwin' ? ['pbcopy'] : tool;
+    const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'] });
+    child.on('error', () => missing('the system clipboard'));
+    child.stdin.on('error', () => {});
+    child.stdin.end(text);
+  },
+};
+
+export class Tray extends EventEmitter {
+  constructor() {
+    super();
+    missing('the tray icon');
+  }
+  setToolTip(): void {}
+  setContextMenu(): void {}
+  setImage(): void {}
+  popUpContextMenu(): void {}
+  destroy(): void {}
+  isDestroyed = (): boolean => false;
+}
+
+export const Menu = {
+  buildFromTemplate: (items: unknown[]): { items: unknown[] } => ({ items }),
+  setApplicationMenu: (): void => {},
+  getApplicationMenu: (): null => null,
+};
+
+interface Picture {
+  isEmpty: () => boolean;
+  toPNG: () => Buffer;
+  resize: () => Picture;
+  setTemplateImage: () => void;
+}
+const picture = (read: () => Buffer): Picture => ({
+  isEmpty: () => read().length === 0,
+  toPNG: read,
+  resize: () => picture(read),
+  setTemplateImage: () => {},
+});
+export const nativeImage = {
+  createFromPath: (path: string) => picture(() => readFileSync(path)),
+  createFromBuffer: (bytes: Buffer) => picture(() => bytes),
+  createEmpty: () => picture(() => Buffer.alloc(0)),
+};
+
+export const globalShortcut = {
+  register: (): boolean => false,
+  unregister: (): void => {},
+  unregisterAll: (): void => {},
+  isRegistered: (): boolean => false,
+};
+
+export const powerMonitor = new EventEmitter();

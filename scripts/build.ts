@@ -1,0 +1,115 @@
+import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { type BuildOptions, build } from 'esbuild';
+
+const target = { node: 'node20', page: 'chrome130' };
+
+/** The bundles of the host process. `electron` is answered by the program that runs them. */
+const hostBundles = ['host/boot', 'host/main', 'host/preload', 'desktop/run'];
+
+/** The scripts of the pages: classic scripts, since engines refuse module scripts on `file:` pages. */
+const pageBundles: Record<string, string> = {
+  index: 'page/main.ts',
+  head: 'page/head.ts',
+  chooser: 'universes/chooser.ts',
+  welcome: 'universes/welcome.ts',
+};
+
+/** Every page: its frame of markup and its style sheet. */
+const pages: Record<string, { markup: string; styles: string }> = {
+  index: { markup: 'pages/music/index.html', styles: 'pages/music/styles/index.css' },
+  chooser: { markup: 'pages/chooser/chooser.html', styles: 'pages/chooser/chooser.css' },
+  welcome: { markup: 'pages/welcome/welcome.html', styles: 'pages/welcome/welcome.css' },
+};
+
+export interface BuildChoice {
+  /** Smaller files without source maps, for installers. */
+  release?: boolean;
+}
+
+export async function run(args: string[]): Promise<void> {
+  await buildAll({ release: args.includes('--release') });
+}
+
+export async function buildAll(choice: BuildChoice = {}): Promise<void> {
+  await mkdir('build/pages', { recursive: true });
+  await Promise.all([
+    buildHost(choice),
+    buildPages(choice),
+    copyFonts(),
+    cp('assets', 'build/assets', { recursive: true }),
+  ]);
+}
+
+function common({ release = false }: BuildChoice): BuildOptions {
+  return { bundle: true, logLevel: 'warning', minify: release, sourcemap: release ? false : 'linked' };
+}
+
+async function buildHost(choice: BuildChoice): Promise<void> {
+  await build({
+    ...common(choice),
+    entryPoints: hostBundles.map((name) => ({ in: `${name}.ts`, out: name })),
+    outdir: 'build',
+    platform: 'node',
+    format: 'cjs',
+    target: target.node,
+    external: ['electron', 'original-fs', 'electron-updater', 'cfonts', './main.js'],
+  });
+}
+
+async function buildPages(choice: BuildChoice): Promise<void> {
+  const sprite = await iconSprite();
+  await Promise.all([
+    build({
+      ...common(choice),
+      entryPoints: Object.entries(pageBundles).map(([out, file]) => ({ in: file, out })),
+      outdir: 'build/pages',
+      format: 'iife',
+      target: target.page,
+    }),
+    build({
+      ...common(choice),
+      entryPoints: Object.entries(pages).map(([out, page]) => ({ in: page.styles, out })),
+      outdir: 'build/pages',
+      target: target.page,
+      external: ['*.woff2', '*.jpg', '*.png', '*.svg'],
+    }),
+    cp('node_modules/hls.js/dist/hls.light.min.js', 'build/pages/hls.js'),
+    ...Object.entries(pages).map(async ([out, page]) => {
+      const markup = (await joinMarkup(page.markup)).replace('<!-- icons -->', () => sprite);
+      await writeFile(`build/pages/${out}.html`, markup);
+    }),
+  ]);
+}
+
+/** A page's markup with its `<!-- include: file -->` lines replaced by those files. */
+export async function joinMarkup(file: string): Promise<string> {
+  const text = await readFile(file, 'utf8');
+  const parts = text.split(/<!-- include: (\S+) -->/);
+  const joined = await Promise.all(
+    parts.map((part, index) => (index % 2 ? joinMarkup(join(dirname(file), part)) : part)),
+  );
+  return joined.join('');
+}
+
+/** One hidden drawing that holds every icon of pages/icons.json, for `<use href="#i-NAME">`. */
+async function iconSprite(): Promise<string> {
+  const icons: Record<string, string> = JSON.parse(await readFile('pages/icons.json', 'utf8'));
+  const symbols = await Promise.all(
+    Object.entries(icons).map(async ([name, file]) => {
+      const svg = await readFile(file.startsWith('assets/') ? file : join('node_modules', file), 'utf8');
+      const viewBox = /viewBox="([^"]+)"/.exec(svg)?.[1] ?? '0 0 24 24';
+      const drawing = svg.replace(/^[\s\S]*?<svg[^>]*>/, '').replace(/<\/svg>\s*$/, '');
+      return `<symbol id="i-${name}" viewBox="${viewBox}">${drawing}</symbol>`;
+    }),
+  );
+  return `<svg id="icons" width="0" height="0" aria-hidden="true" style="position:absolute">${symbols.join('')}</svg>`;
+}
+
+async function copyFonts(): Promise<void> {
+  const fonts: Record<string, string> = JSON.parse(await readFile('pages/fonts.json', 'utf8'));
+  await mkdir('build/assets/fonts', { recursive: true });
+  await Promise.all(
+    Object.entries(fonts).map(([name, file]) => cp(join('node_modules', file), `build/assets/fonts/${name}`)),
+  );
+}

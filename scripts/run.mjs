@@ -1,0 +1,58 @@
+// The way into every command of the project. It works on a fresh clone: only Node's own modules are
+// used until the packages are there; then scripts/NAME.ts takes over.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..');
+const [command = 'start', ...args] = process.argv.slice(2);
+
+if (Number(process.versions.node.split('.')[0]) < 20) {
+  console.error(`SELVO needs Node.js 20 or newer; this is ${process.version}. Get it at https://nodejs.org`);
+  process.exit(1);
+}
+installPackages();
+process.chdir(root);
+const { run } = await import(pathToFileURL(await bundle(command)).href);
+process.exitCode = (await run(args)) ?? 0;
+
+function installPackages() {
+  const wanted = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex');
+  const mark = join(root, 'node_modules', '.installed');
+  if (existsSync(mark) && readFileSync(mark, 'utf8') === wanted) return;
+  console.log('Installing packages (once, about a minute)…');
+  // `ci` starts from nothing, which would pull the packages away under a program that is running.
+  const install = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
+  const npm = spawnSync('npm', [install, '--no-audit', '--no-fund', '--loglevel=error'], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+    env: { ...process.env, ELECTRON_SKIP_BINARY_DOWNLOAD: '1' },
+  });
+  if (npm.status !== 0) {
+    console.error('The packages could not be installed. Check the network, then run the same command again.');
+    process.exit(1);
+  }
+  writeFileSync(mark, wanted);
+}
+
+/** Bundles scripts/NAME.ts, so that the project's own tools are TypeScript like the rest. */
+async function bundle(name) {
+  const { build } = await import('esbuild');
+  const outfile = join(root, '.cache', 'scripts', `${name}.mjs`);
+  mkdirSync(dirname(outfile), { recursive: true });
+  await build({
+    entryPoints: [join(root, 'scripts', `${name}.ts`)],
+    outfile,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
+    logLevel: 'error',
+  });
+  return outfile;
+}

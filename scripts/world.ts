@@ -1,0 +1,19 @@
+import { liveIn, runCommand } from '../tests/world/inside';
+import { enterNamespace, NO_WORLD, whyNoWorld } from '../tests/world/namespace';
+
+const open = [process.execPath, 'scripts/run.mjs', 'start'];
+
+/** Runs a command in the pretend internet of tests/world; without one, opens the application there. */
+export async function run(command: string[]): Promise<number> {
+  if (process.env.SELVO_WORLD) return runCommand(command.length > 0 ? command : open);
+  const folder = process.env.SELVO_WORLD_FOLDER;
+  if (folder) {
+    return command.length > 0 ? liveIn(folder, command) : liveIn(folder, open, '.cache/world/home');
+  }
+  const why = whyNoWorld();
+  if (why) {
+    console.error(`There is no pretend internet on this machine: ${why}.`);
+    return NO_WORLD;
+  }
+  return enterNamespace();
+}
