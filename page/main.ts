@@ -1,0 +1,71 @@
+/** The music page's start, in order. Nothing else of the page runs by itself. */
+
+import { followSearchPlatform } from '../shared/track-id';
+import { installProfiles } from './accounts/profiles';
+import { apiBase } from './shell/api';
+import { beginBoot } from './shell/boot';
+import { setUpCompactLayout } from './shell/compact';
+import { setUpDrawer } from './shell/drawer';
+import { findElements } from './shell/elements';
+import { reportUncaughtErrors } from './shell/error-report';
+import { emit, on } from './shell/events';
+import { OFTEN_SHOWN } from './shell/often-shown';
+import { setUpRail } from './shell/rail';
+import { addTokenToRequests } from './shell/request-token';
+import { applyScale, rebaseScale, showScale } from './shell/scale';
+import { createState, readScale, state } from './shell/state';
+import { guardStorage } from './shell/storage-guard';
+import { showToast } from './shell/toasts';
+import { setUpViews } from './shell/views';
+import { applyWelcomeResult, awaitWelcomeResult } from './shell/welcome-result';
+import { keepWindowUnscrolled, setUpWindowButtons } from './shell/window';
+import { I18N, Tm } from './shell/words';
+
+// The profile layer comes first: from here on every key means the open profile's.
+installProfiles();
+guardStorage();
+addTokenToRequests();
+reportUncaughtErrors();
+document.addEventListener('DOMContentLoaded', () => void start());
+
+async function start(): Promise<void> {
+  awaitWelcomeResult();
+  beginBoot();
+  localStorage.removeItem('plovik_stats');
+  I18N.known(OFTEN_SHOWN);
+
+  // Before the first paint.
+  rebaseScale();
+  applyScale(readScale());
+  keepWindowUnscrolled();
+
+  createState();
+  followSearchPlatform(() => state.platform);
+
+  // The one wait. Everything after it runs in one go, so that no feature sees a half-wired page.
+  await findServer();
+  I18N.connect(apiBase());
+  findElements();
+
+  on('plovik:storage-full', () => {
+    showToast(Tm('Storage is full: some changes could not be saved'), 'error');
+  });
+  showScale();
+
+  setUpWindowButtons();
+  setUpViews();
+  setUpDrawer();
+  setUpCompactLayout();
+  setUpRail();
+
+  applyWelcomeResult();
+  emit('plovik:ready');
+}
+
+async function findServer(): Promise<void> {
+  try {
+    state.serverPort = (await window.hostAPI?.getServerPort()) ?? state.serverPort;
+  } catch (error) {
+    console.warn('Failed to get server port:', error);
+  }
+}
