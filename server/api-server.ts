@@ -27,7 +27,6 @@ const LOOPBACK = new Set(['127.0.0.1', 'localhost', '::1']);
  */
 export class ApiServer {
   private readonly server: http.Server;
-  private starting: Promise<number> | undefined;
 
   constructor(private readonly router: Router) {
     this.server = http.createServer({ requireHostHeader: false }, (request, response) => {
@@ -37,20 +36,12 @@ export class ApiServer {
   }
 
   /** Listens on the port, or on any free one when that can't be had, and answers the port it got. */
-  start(port = PORT): Promise<number> {
-    this.starting ??= this.listen(port)
-      .catch(() => this.listen(0))
-      .catch((error: Error) => {
-        this.starting = undefined;
-        throw error;
-      });
-    return this.starting;
+  start(port: number): Promise<number> {
+    return this.listen(port).catch(() => this.listen(0));
   }
 
   async stop(): Promise<void> {
-    if (!this.starting) return;
-    await this.starting;
-    this.starting = undefined;
+    if (!this.server.listening) return;
     const closed = new Promise((resolve) => this.server.close(resolve));
     this.server.closeAllConnections();
     await closed;

@@ -1,0 +1,41 @@
+import { ApiServer } from './api-server';
+import { PORT } from './core';
+import { route } from './routes';
+import { dropCachedPreviews, pruneDiskCache } from './songs/song-cache';
+import { loadStateFiles } from './state-files';
+import { updateYtDlpIfManaged } from './tools/tools';
+
+export { getServerToken, PORT, setUpCore } from './core';
+
+const server = new ApiServer(route);
+
+let running: Promise<number> | undefined;
+
+/**
+ * Opens the local API, once `setUpCore` has told it where it is, and answers the port that it got. A second call
+ * gives the same port.
+ */
+export function startServer(port = PORT): Promise<number> {
+  running ??= start(port).catch((error) => {
+    running = undefined;
+    throw error;
+  });
+  return running;
+}
+
+async function start(port: number): Promise<number> {
+  loadStateFiles();
+  await dropCachedPreviews();
+  void pruneDiskCache();
+  const bound = await server.start(port);
+  const kind = bound === port ? '' : 'fallback port ';
+  console.log(`Varnoli internal server running on ${kind}http://127.0.0.1:${bound}`);
+  void updateYtDlpIfManaged();
+  return bound;
+}
+
+export async function stopServer(): Promise<void> {
+  await running?.catch(() => {});
+  running = undefined;
+  await server.stop();
+}
