@@ -1,0 +1,50 @@
+import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron';
+import { logError } from '../logger';
+import { mainWindow } from '../main-window';
+import { isOwnPage } from '../pages';
+import {
+  type ChannelAnswer,
+  type ChannelArgs,
+  type ChannelName,
+  type ChannelOf,
+  channels,
+  coerceArgs,
+  type Sender,
+} from './channels';
+
+type Handler<Name extends ChannelName> =
+  Name extends ChannelOf<'message'>
+    ? (...args: ChannelArgs<Name>) => void
+    : (...args: ChannelArgs<Name>) => ChannelAnswer<Name> | Promise<ChannelAnswer<Name>>;
+
+/**
+ * Takes a channel's messages. Those of a page that may not send there are dropped, its requests answered
+ * with null.
+ */
+export function handle<Name extends ChannelName>(name: Name, handler: Handler<Name>): void {
+  const { kind, from } = channels[name];
+  const act = handler as (...args: unknown[]) => unknown;
+  const run = (given: unknown[]) => act(...coerceArgs(name, given));
+  if (kind === 'request') {
+    ipcMain.handle(name, (event, ...given) => (isHeard(event, from) ? run(given) : null));
+    return;
+  }
+  ipcMain.on(name, (event, ...given) => {
+    // The page waits until a value is set, whatever happens here.
+    if (kind === 'value') event.returnValue = isHeard(event, from) ? run(given) : null;
+    else if (isHeard(event, from)) attempt(name, () => run(given));
+  });
+}
+
+function isHeard(event: IpcMainEvent | IpcMainInvokeEvent, from: Sender): boolean {
+  if (!isOwnPage(event.senderFrame?.url ?? '')) return false;
+  return from === 'page' || event.sender === mainWindow()?.webContents;
+}
+
+function attempt(name: string, act: () => void): void {
+  try {
+    act();
+  } catch (error) {
+    logError(`Message ${name} failed`, error);
+  }
+}

@@ -1,0 +1,26 @@
+import type { BrowserWindow } from 'electron';
+import type { Pushes } from './bridge/channels';
+
+let opened: BrowserWindow | null = null;
+
+/** The one window, or null while there is none. */
+export function mainWindow(): BrowserWindow | null {
+  return opened?.isDestroyed() === false ? opened : null;
+}
+
+export function setMainWindow(window: BrowserWindow): void {
+  opened = window;
+}
+
+/** Tells the window's page something; without a window nobody hears it. */
+export function push<Name extends keyof Pushes>(channel: Name, ...values: Pushes[Name]): void {
+  mainWindow()?.webContents.send(channel, ...values);
+}
+
+export function showMainWindow(): void {
+  const window = mainWindow();
+  if (!window) return;
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+}
