@@ -1,0 +1,56 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openRequest, SilentConnection } from './request';
+
+const here = { address: '127.0.0.1', family: 4 };
+const usedSockets = new WeakSet<Socket>();
+let server: Server;
+let port = 0;
+
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    // Keeps connections open, and drops them when they are used again.
+    if (usedSockets.has(request.socket)) {
+      request.socket.destroy();
+      return;
+    }
+    usedSockets.add(request.socket);
+    response.setHeader('X-Filler', 'x'.repeat(40_000));
+    if (request.url === '/whole') response.end(request.headers.host);
+    else response.write('begun');
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  port = (server.address() as AddressInfo).port;
+});
+afterAll(() => {
+  server.closeAllConnections();
+  server.close();
+});
+
+const at = (path: string) => new URL(`http://covers.example.com:${port}${path}`);
+
+test('a tested address is connected to whatever the name leads to, and asked under the name', async () => {
+  const answer = await openRequest(at('/whole'), {}, here);
+  expect(await text(answer)).toBe(`covers.example.com:${port}`);
+});
+
+test('a connection that falls silent ends the body too', async () => {
+  const answer = await openRequest(at('/half'), { idleMs: 50 }, here);
+  await expect(text(answer)).rejects.toThrow(SilentConnection);
+});
+
+test('an abort ends the body too', async () => {
+  const stop = new AbortController();
+  const answer = await openRequest(at('/half'), { signal: stop.signal }, here);
+  answer.once('data', () => stop.abort());
+  await expect(text(answer)).rejects.toThrow('aborted');
+});
+
+test('a kept connection that the other side has given up is replaced', async () => {
+  for (let round = 0; round < 3; round++) {
+    const answer = await openRequest(at('/whole'), {}, here);
+    expect(await text(answer)).toContain('covers');
+  }
+});
