@@ -1,0 +1,76 @@
+/** The first page of every start: pick a universe, or let the saved choice open one. */
+
+import { installProfiles } from '../page/accounts/profiles';
+import { fillLogos } from './logo';
+import { currentLook, isLookAllowed, LOOKS, lookSwatch, writeLook } from './looks';
+import { startChoice, wireStartChoice } from './start-choice';
+import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES } from './universes';
+
+installProfiles();
+document.addEventListener('DOMContentLoaded', start);
+
+function start(): void {
+  if (openStartChoice()) return;
+  fillLogos();
+  wireWindowButtons();
+  wireUniverses();
+  wireStartChoice();
+  drawLooks();
+}
+
+/** Only as the window opens: who comes back to this page wants to choose. */
+function openStartChoice(): boolean {
+  const isFirstPage = sessionStorage.getItem('selvo_opened') === null;
+  sessionStorage.setItem('selvo_opened', '1');
+  const chosen = startChoice();
+  if (!isFirstPage || !chosen) return false;
+  openUniverse(chosen);
+  return true;
+}
+
+function wireWindowButtons(): void {
+  document.getElementById('btn-minimize')?.addEventListener('click', () => window.hostAPI?.minimizeWindow());
+  document.getElementById('btn-maximize')?.addEventListener('click', () => window.hostAPI?.maximizeWindow());
+  document.getElementById('btn-close')?.addEventListener('click', () => window.hostAPI?.closeWindow());
+}
+
+function wireUniverses(): void {
+  for (const { id } of UNIVERSES) {
+    const button = document.getElementById(`universe-${id}`);
+    button?.addEventListener('click', () => {
+      if (isSetUp(id)) openUniverse(id);
+      else button.querySelector('.universe-line')?.replaceChildren(NOT_SET_UP);
+    });
+  }
+}
+
+function drawLooks(): void {
+  const row = document.getElementById('looks');
+  if (!row) return;
+  const buttons = LOOKS.filter(isLookAllowed).map((look) => {
+    const button = document.createElement('button');
+    button.className = 'look';
+    button.dataset.preset = look.id;
+    button.setAttribute('role', 'radio');
+    const swatch = document.createElement('i');
+    swatch.style.background = lookSwatch(look);
+    const name = document.createElement('span');
+    name.textContent = look.name;
+    button.append(swatch, name);
+    button.addEventListener('click', () => {
+      writeLook(look);
+      mark();
+    });
+    return button;
+  });
+  const mark = () => {
+    const current = currentLook()?.id;
+    for (const button of buttons) {
+      const chosen = button.dataset.preset === current;
+      button.classList.toggle('active', chosen);
+      button.setAttribute('aria-checked', String(chosen));
+    }
+  };
+  row.replaceChildren(...buttons);
+  mark();
+}

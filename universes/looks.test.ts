@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+
+import { beforeEach, expect, test } from 'vitest';
+import { currentLook, LOOKS, writeLook } from './looks';
+
+beforeEach(() => localStorage.clear());
+
+const store = (values: Record<string, string>) => {
+  for (const [key, value] of Object.entries(values)) localStorage.setItem(`plovik_theme_${key}`, value);
+};
+const look = (id: string) => LOOKS.find((entry) => entry.id === id) as (typeof LOOKS)[number];
+
+test.each<[string | undefined, Record<string, string>]>([
+  ['violet', {}],
+  [undefined, { mode: 'auto' }],
+  ['sobre', { intensity: '7', accent: '#123456' }],
+  [undefined, { intensity: '8' }],
+  ['blanc', { mode: 'light', intensity: '0' }],
+  [undefined, { mode: 'light', intensity: '50' }],
+  ['rouge', { accent: '#E5484D', intensity: '95' }],
+  [undefined, { accent: '#E5484D', intensity: '89' }],
+  [undefined, { intensity: 'much' }],
+])('the look on show is %s for %j', (id, stored) => {
+  store(stored);
+  expect(currentLook()?.id).toBe(id);
+});
+
+test('a free account gets the free looks, and violet stores no accent', () => {
+  store({ accent: '#e5484d', mode: 'light' });
+  expect(writeLook(look('rose'))).toBe(false);
+  expect(localStorage.getItem('plovik_theme_accent')).toBe('#e5484d');
+
+  expect(writeLook(look('violet'))).toBe(true);
+  expect(localStorage.getItem('plovik_theme_accent')).toBeNull();
+  expect(currentLook()?.id).toBe('violet');
+
+  localStorage.setItem('selvo:vip', '1');
+  writeLook(look('rose'));
+  expect(currentLook()?.id).toBe('rose');
+});

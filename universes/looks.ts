@@ -1,0 +1,94 @@
+/** Ready-made looks: each one writes the music page's ordinary colour settings. */
+
+export interface LookPreset {
+  id: string;
+  name: string;
+  /** None for the two looks without colour. */
+  accent?: string;
+  intensity: number;
+  mode: 'dark' | 'light';
+  /** Open to every account. */
+  free?: true;
+  /** The swatch of a look without an accent. */
+  dot?: string;
+}
+
+const DEFAULT_ACCENT = '#8b5cf6';
+
+const colour = (id: string, name: string, accent: string): LookPreset => ({
+  id,
+  name,
+  accent,
+  intensity: 100,
+  mode: 'dark',
+});
+
+export const LOOKS: readonly LookPreset[] = [
+  { ...colour('violet', 'Violet', DEFAULT_ACCENT), free: true },
+  {
+    id: 'sobre',
+    name: 'Sobre',
+    intensity: 0,
+    mode: 'dark',
+    free: true,
+    dot: 'linear-gradient(135deg, #f4f4f5 48%, #3f3f46 52%)',
+  },
+  {
+    id: 'blanc',
+    name: 'Blanc',
+    intensity: 0,
+    mode: 'light',
+    free: true,
+    dot: 'radial-gradient(circle at 30% 28%, #fbf8f2, #efe9de 55%, #d6cdbd)',
+  },
+  colour('rouge', 'Rouge', '#e5484d'),
+  colour('rose', 'Rose', '#ec4899'),
+  colour('ciel', 'Bleu ciel', '#38bdf8'),
+  colour('orange', 'Orange', '#f97316'),
+  colour('or', 'Or', '#eab308'),
+  colour('lime', 'Lime', '#84cc16'),
+  colour('emeraude', 'Émeraude', '#10b981'),
+  colour('lagon', 'Lagon', '#14b8a6'),
+  colour('ocean', 'Océan', '#3b82f6'),
+];
+
+/** The look that the stored settings match; none where the listener chose others. */
+export function currentLook(): LookPreset | null {
+  const mode = localStorage.getItem('plovik_theme_mode') ?? 'dark';
+  const intensity = Number.parseInt(localStorage.getItem('plovik_theme_intensity') ?? '100', 10);
+  if (mode === 'auto') return null;
+  if (intensity < 8) return lookOf(mode === 'light' ? 'blanc' : 'sobre');
+  if (mode === 'light' || !(intensity >= 90)) return null;
+  const accent = (localStorage.getItem('plovik_theme_accent') ?? DEFAULT_ACCENT).toLowerCase();
+  return LOOKS.find((look) => look.accent === accent) ?? null;
+}
+
+/** The colours beyond the free looks are a right of the account. */
+export function isLookAllowed(look: LookPreset): boolean {
+  return Boolean(look.free) || localStorage.getItem('selvo:vip') === '1';
+}
+
+/** The music page paints it when it opens next. */
+export function writeLook(look: LookPreset): boolean {
+  if (!isLookAllowed(look)) return false;
+  localStorage.setItem('plovik_theme_mode', look.mode);
+  // The default accent is never stored: the film website then keeps a violet of its own.
+  if (look.accent === DEFAULT_ACCENT) localStorage.removeItem('plovik_theme_accent');
+  else if (look.accent) localStorage.setItem('plovik_theme_accent', look.accent);
+  localStorage.setItem('plovik_theme_intensity', String(look.intensity));
+  localStorage.setItem('plovik_palette_style', 'classic');
+  localStorage.setItem('plovik_theme_brightness', '50');
+  return true;
+}
+
+/** A lit sphere in the look's colour. */
+export function lookSwatch({ accent, dot }: LookPreset): string {
+  if (dot) return dot;
+  const light = `color-mix(in srgb, ${accent} 55%, #fff)`;
+  const shade = `color-mix(in srgb, ${accent} 55%, #000)`;
+  return `radial-gradient(circle at 30% 28%, ${light}, ${accent} 55%, ${shade})`;
+}
+
+function lookOf(id: string): LookPreset | null {
+  return LOOKS.find((look) => look.id === id) ?? null;
+}

@@ -1,0 +1,55 @@
+/** The universe that opens by itself when the application starts. */
+
+import { isSetUp, UNIVERSES, type UniverseId } from './universes';
+
+const KEY = 'selvo_start_universe';
+const ALWAYS_ASK = 'Toujours demander';
+
+export function startChoice(): UniverseId | null {
+  const stored = localStorage.getItem(KEY);
+  return UNIVERSES.find(({ id }) => id === stored && isSetUp(id))?.id ?? null;
+}
+
+/** Wires the dropdown "start-choice"; it offers only universes that can open. */
+export function wireStartChoice(): void {
+  const part = (name: string) => document.getElementById(`start-choice-${name}`);
+  const [dropdown, trigger, label, menu] = [part('dropdown'), part('trigger'), part('label'), part('menu')];
+  if (!dropdown || !trigger || !label || !menu) return;
+
+  const setOpen = (open: boolean) => {
+    dropdown.classList.toggle('open', open);
+    trigger.setAttribute('aria-expanded', String(open));
+  };
+  const choices = [{ id: '', name: ALWAYS_ASK }, ...UNIVERSES.filter(({ id }) => isSetUp(id))];
+  const options = choices.map(({ id, name }) => {
+    const option = document.createElement('button');
+    option.className = 'm3-dropdown-option';
+    option.dataset.value = id;
+    option.textContent = name;
+    option.addEventListener('click', () => {
+      if (id) localStorage.setItem(KEY, id);
+      else localStorage.removeItem(KEY);
+      show();
+      setOpen(false);
+      trigger.focus();
+    });
+    return option;
+  });
+  const show = () => {
+    const chosen = startChoice() ?? '';
+    for (const option of options) option.classList.toggle('selected', option.dataset.value === chosen);
+    label.textContent = choices.find(({ id }) => id === chosen)?.name ?? ALWAYS_ASK;
+  };
+
+  menu.replaceChildren(...options);
+  show();
+  trigger.addEventListener('click', () => setOpen(!dropdown.classList.contains('open')));
+  document.addEventListener('click', ({ target }) => {
+    if (target instanceof Node && !dropdown.contains(target)) setOpen(false);
+  });
+  dropdown.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape') return;
+    setOpen(false);
+    trigger.focus();
+  });
+}

@@ -1,0 +1,38 @@
+/** The title bar's left end: the brand mark, which leads back to the chooser, and the universes' tabs. */
+
+import { fillLogos } from './logo';
+import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES, type UniverseId } from './universes';
+
+/** `say` tells the listener why a tab leads nowhere yet. */
+export function setUpUniverseTabs(current: UniverseId, say: (text: string) => void): void {
+  const bar = document.getElementById('titlebar');
+  const star = bar?.querySelector('.logo-star');
+  if (!bar || !star) return;
+
+  const home = document.createElement('button');
+  home.className = 'titlebar-logo';
+  home.title = 'Tous les univers';
+  home.dataset.noI18n = '';
+  const wordmark = document.createElement('span');
+  wordmark.className = 'selvo-wordmark';
+  wordmark.textContent = 'elvo';
+  star.parentElement?.replaceWith(home);
+  star.classList.add('selvo-logo-left');
+  home.append(star, wordmark);
+  home.addEventListener('click', () => window.hostAPI?.selvoOpen('home'));
+
+  const tabs = document.createElement('div');
+  tabs.className = 'universe-tabs';
+  tabs.dataset.noI18n = '';
+  for (const { id, tab } of UNIVERSES) {
+    const button = document.createElement('button');
+    button.className = 'universe-tab';
+    button.textContent = tab;
+    button.classList.toggle('active', id === current);
+    if (id === current) button.setAttribute('aria-current', 'page');
+    else button.addEventListener('click', () => (isSetUp(id) ? openUniverse(id) : say(NOT_SET_UP)));
+    tabs.append(button);
+  }
+  bar.prepend(home, tabs);
+  fillLogos();
+}
