@@ -1,5 +1,7 @@
 import type { BrowserWindow } from 'electron';
 import type { Pushes } from './bridge/channels';
+import { logError } from './logger';
+import { type PageName, pagePath } from './pages';
 
 let opened: BrowserWindow | null = null;
 
@@ -15,6 +17,15 @@ export function setMainWindow(window: BrowserWindow): void {
 /** Tells the window's page something; without a window nobody hears it. */
 export function push<Name extends keyof Pushes>(channel: Name, ...values: Pushes[Name]): void {
   mainWindow()?.webContents.send(channel, ...values);
+}
+
+export function loadPage(name: PageName, query: Record<string, string> = {}): void {
+  mainWindow()
+    ?.loadFile(pagePath(name), { query })
+    .catch((error) => {
+      // Another page was asked for before this one had loaded.
+      if (error.code !== 'ERR_ABORTED') logError(`Page ${name} could not be loaded`, error);
+    });
 }
 
 export function showMainWindow(): void {

@@ -25,5 +25,6 @@ test.each<[string, unknown, string[], unknown]>([
   ['another program', { version: '3.0.0', exe: '/usr/bin/node' }, [], null],
   ['a copy that tells nothing', undefined, [], null],
 ])('a second copy, %s', (_, data, argv, program) => {
-  expect(newerProgram(data, argv, '2.2.3')).toEqual(program);
+  const found = newerProgram(data, argv, '2.2.3');
+  expect(found && { file: found.file, args: found.args }).toEqual(program);
 });

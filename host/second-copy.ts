@@ -11,6 +11,7 @@ export interface CopyData extends Record<string, unknown> {
 }
 
 export interface Program {
+  version: string;
   file: string;
   args: string[];
 }
@@ -26,6 +27,7 @@ export function newerProgram(data: unknown, argv: string[], running: string): Pr
   if (typeof exe !== 'string' || !/^selvo(\.exe)?$/i.test(fileName(exe))) return null;
   const link = linkIn(argv);
   return {
+    version,
     file: typeof appImage === 'string' && /\.appimage$/i.test(appImage) ? appImage : exe,
     args: link ? [link] : [],
   };

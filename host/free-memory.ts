@@ -1,0 +1,14 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+
+let collect: (() => void) | undefined;
+
+/** Gives back what the host no longer needs, at moments when nobody is looking. */
+export function freeMemory(): void {
+  if (!collect) {
+    // Once the engine runs, the switch shows the call to new contexts only.
+    setFlagsFromString('--expose-gc');
+    collect = runInNewContext('gc') as () => void;
+  }
+  collect();
+}

@@ -1,0 +1,137 @@
+import { spawn } from 'node:child_process';
+import { dirname } from 'node:path';
+import { app, dialog, session } from 'electron';
+import { setUpCore } from '../server/core';
+import { isCompanionRun, runCompanion } from './companion';
+import { startDebugOutput } from './debug-output';
+import { trNative } from './dialogs';
+import { engineSwitches, parseSwitches } from './engine-switches';
+import { setUpFirstRun } from './first-run';
+import { setUpFolders } from './folders';
+import { log, logError } from './logger';
+import { mainWindow, showMainWindow } from './main-window';
+import { appVersion } from './pages';
+import { setPermissionRules } from './permissions';
+import { moveOldDataDir, readStartupConfig } from './platform';
+import { type CopyData, newerProgram } from './second-copy';
+import { serverSurroundings } from './server-surroundings';
+import { failSmokeRun, isSmokeRun } from './smoke-run';
+import { setUpSystemChannels } from './system-channels';
+import { setUpUniverses } from './universes';
+import { undoBootTry } from './version-choice';
+import { createWindow, setUpWindowChannels } from './window';
+
+// The boot module starts the application by loading this one.
+main();
+
+function main(): void {
+  moveOldDataDir();
+  logStrayErrors();
+  // Only a development run may talk to another server: passwords go there.
+  globalThis.SELVO_DEV_SERVER = app.isPackaged ? undefined : process.env.SELVO_SERVER;
+  if (isCompanionRun()) {
+    runCompanion();
+    return;
+  }
+  setUpEngine();
+  runGUI();
+}
+
+/** The application with its window. */
+function runGUI(): void {
+  if (process.platform === 'win32') app.setAppUserModelId('com.selvo.app');
+  if (!holdSingleInstance()) {
+    undoBootTry();
+    app.quit();
+    return;
+  }
+
+  setUpWindowChannels();
+  setUpUniverses();
+  setUpFirstRun();
+  setUpFolders();
+  setUpSystemChannels();
+
+  app.on('window-all-closed', () => {
+    if (process.platform !== 'darwin') app.quit();
+  });
+  app.on('child-process-gone', (_event, { type, reason, exitCode }) => {
+    if (reason !== 'clean-exit') log('WARN', `${type} process gone: ${reason} (${exitCode})`);
+  });
+
+  void app.whenReady().then(async () => {
+    setPermissionRules(session.defaultSession);
+    startDebugOutput();
+    await open();
+    // macOS: a click on the Dock icon.
+    app.on('activate', () => (mainWindow() ? showMainWindow() : void open()));
+  });
+}
+
+async function open(): Promise<void> {
+  try {
+    setUpCore(serverSurroundings());
+    await createWindow();
+  } catch (error) {
+    logError('The window could not be opened', error);
+    if (isSmokeRun()) {
+      failSmokeRun();
+      return;
+    }
+    const reason = error instanceof Error ? error.message : String(error);
+    dialog.showErrorBox(
+      'SELVO',
+      `${trNative('SELVO cannot open.', 'SELVO ne peut pas s’ouvrir.')}\n${reason}`,
+    );
+    // Left running without a window, it would also keep every later start from opening one.
+    app.exit(1);
+  }
+}
+
+function logStrayErrors(): void {
+  const report = (message: string) => (error: unknown) => {
+    logError(message, error);
+    if (!app.isPackaged) console.error(message, error);
+  };
+  process.on('uncaughtException', report('Uncaught exception in main'));
+  process.on('unhandledRejection', report('Unhandled rejection in main'));
+}
+
+function setUpEngine(): void {
+  const switches = engineSwitches();
+  // Never in an installed build: another program could open a debugging port through them.
+  if (!app.isPackaged) switches.push(...parseSwitches(process.env.PLOVIK_FLAGS));
+  for (const [name, value] of switches) app.commandLine.appendSwitch(name, value);
+  if (readStartupConfig().hwAccel === false) app.disableHardwareAcceleration();
+  // Whoever creates a page; the windows that follow outside links set their own rule afterwards.
+  app.on('web-contents-created', (_event, contents) => {
+    contents.on('will-attach-webview', (event) => event.preventDefault());
+    contents.setWindowOpenHandler(() => ({ action: 'deny' }));
+  });
+}
+
+/** One copy runs. Another one brings its window to the front, or takes its place when it is newer. */
+function holdSingleInstance(): boolean {
+  const own: CopyData = {
+    version: appVersion(),
+    exe: process.execPath,
+    appImage: process.env.APPIMAGE ?? '',
+  };
+  app.on('second-instance', (_event, argv, _folder, data) => {
+    const program = newerProgram(data, argv, own.version);
+    if (!program) {
+      showMainWindow();
+      return;
+    }
+    log('INFO', `SELVO ${program.version} opened while ${own.version} ran: switching to it`);
+    app.once('quit', () => {
+      const options = { cwd: dirname(program.file), detached: true, stdio: 'ignore' } as const;
+      spawn(program.file, program.args, options)
+        .on('error', () => {})
+        .unref();
+    });
+    app.releaseSingleInstanceLock();
+    app.quit();
+  });
+  return app.requestSingleInstanceLock(own);
+}

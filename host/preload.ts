@@ -1,0 +1,64 @@
+import { contextBridge, ipcRenderer, webFrame } from 'electron';
+import { coerceArgs } from './bridge/channels';
+import { createHostApi, type Wire } from './bridge/host-api';
+
+const isOwnFile = location.protocol === 'file:';
+
+const wire: Wire = {
+  send: (channel, ...args) => ipcRenderer.send(channel, ...coerceArgs(channel, args)),
+  ask: (channel, ...args) => ipcRenderer.invoke(channel, ...coerceArgs(channel, args)),
+  on(channel, listener) {
+    const hear = listener as (...values: unknown[]) => void;
+    ipcRenderer.on(channel, (_event, ...values) => hear(...values));
+  },
+};
+
+const hostApi = createHostApi(wire, {
+  isOwnFile,
+  serverToken: isOwnFile ? (ipcRenderer.sendSync('get-server-token') ?? '') : '',
+  machine: readMachine(),
+  isWindows: process.platform === 'win32',
+  setZoomFactor: (factor) => attempt(() => webFrame.setZoomFactor(factor), undefined),
+  getZoomFactor: () => attempt(() => webFrame.getZoomFactor(), 1),
+  trimMemory: () => attempt(() => webFrame.clearCache(), undefined),
+});
+
+contextBridge.exposeInMainWorld('hostAPI', hostApi);
+const server = windowArgument('--selvo-server=');
+if (isOwnFile && server !== undefined) contextBridge.exposeInMainWorld('SELVO_DEV_SERVER', server);
+if (process.platform === 'darwin') addEventListener('DOMContentLoaded', followTitleBar);
+
+function windowArgument(name: string): string | undefined {
+  return process.argv.find((argument) => argument.startsWith(name))?.slice(name.length);
+}
+
+function readMachine() {
+  const encoded = windowArgument('--selvo-machine=') ?? '';
+  return attempt(() => {
+    const bytes = Uint8Array.from(atob(encoded), (letter) => letter.charCodeAt(0));
+    return JSON.parse(new TextDecoder().decode(bytes));
+  }, null);
+}
+
+/** macOS: its window buttons are there whenever the page's own title bar is. */
+function followTitleBar(): void {
+  document.documentElement.classList.add('platform-darwin');
+  const { body } = document;
+  let sent: boolean | undefined;
+  const follow = () => {
+    const has = (name: string) => body.classList.contains(name);
+    const visible = !has('mini') && (!has('hide-titlebar') || has('titlebar-peek'));
+    if (visible !== sent) wire.send('set-window-buttons-visible', visible);
+    sent = visible;
+  };
+  new MutationObserver(follow).observe(body, { attributeFilter: ['class'] });
+  follow();
+}
+
+function attempt<Value>(act: () => Value, otherwise: Value): Value {
+  try {
+    return act();
+  } catch {
+    return otherwise;
+  }
+}
