@@ -7,6 +7,7 @@ export const origins = {
   youtubeMusic: 'https://music.youtube.com',
   youtubePictures: 'https://i.ytimg.com',
   soundcloud: 'https://soundcloud.com',
+  soundcloudAssets: 'https://a-v2.sndcdn.com',
   soundcloudApi: 'https://api-v2.soundcloud.com',
   itunes: 'https://itunes.apple.com',
   /** The latest release's files, each beside its project's checksum list. */
