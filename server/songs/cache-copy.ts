@@ -1,0 +1,56 @@
+import { rm } from 'node:fs/promises';
+import { isSafeMediaUrl } from '../core';
+import { Program } from '../stream/program';
+import { MIN_SONG_BYTES, sizeOf } from './song-cache';
+
+const COPY_LIMIT_MS = 600_000;
+
+const FROM_THE_WEB = [
+  '-user_agent',
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/124.0 Safari/537.36',
+  ...['-reconnect', '1', '-reconnect_streamed', '1', '-reconnect_delay_max', '5'],
+  ...['-rw_timeout', '20000000'], // microseconds
+];
+
+/** Most of YouTube's audio is Opus already and is copied as it is; anything else is converted. */
+export function cacheCopyArgs(address: string, output: string, mode: 'copy' | 'opus'): string[] {
+  return [
+    ...['-y', '-v', 'error', '-nostdin'],
+    ...(isSafeMediaUrl(address) ? FROM_THE_WEB : []),
+    ...['-i', address, '-vn', '-map', '0:a:0'],
+    ...(mode === 'copy' ? ['-c:a', 'copy'] : ['-c:a', 'libopus', '-b:a', '128k']),
+    ...['-f', 'opus', output],
+  ];
+}
+
+export interface CopyOptions {
+  /** Gets every ffmpeg that is started. */
+  onChild?: (ffmpeg: Program) => void;
+  minBytes?: number;
+}
+
+/** Copies a media address into an Opus file; true when the file holds a song. */
+export async function copyStreamToCache(
+  ffmpeg: string | null,
+  address: string,
+  output: string,
+  { onChild, minBytes = MIN_SONG_BYTES }: CopyOptions = {},
+): Promise<boolean> {
+  if (!ffmpeg || !address) return false;
+  for (const mode of ['copy', 'opus'] as const) {
+    const program = new Program(ffmpeg, cacheCopyArgs(address, output, mode), { keep: 2000 });
+    onChild?.(program);
+    const limit = setTimeout(() => program.stop(), COPY_LIMIT_MS);
+    const code = await program.ended.catch(() => -1);
+    clearTimeout(limit);
+    if (code === 0 && (await sizeOf(output)) > minBytes) return true;
+    await rm(output, { force: true }).catch(() => {});
+    // An address that was refused or has expired won't be served to a second run either.
+    if (program.stopped || code === null || isRefusal(program.complaint)) return false;
+  }
+  return false;
+}
+
+function isRefusal(complaint: string): boolean {
+  return /\b(403|404|410)\b|forbidden|not found/i.test(complaint);
+}

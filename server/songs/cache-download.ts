@@ -1,0 +1,210 @@
+import { readdir, rename, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { cleanTrackId, core, isSafeMediaUrl, log } from '../core';
+import { saveTrackMetadata } from '../state-files';
+import type { Program } from '../stream/program';
+import { type Command, resolveBinary, ytDlpCommand } from '../stream/program-lookup';
+import { type ExtractTarget, youtubeExtractTarget } from '../stream/youtube-address';
+import { spawnYtDlp, yieldingDownloads, ytdlpQueue } from '../stream/ytdlp';
+import { refusePrivateHost, YT_PLAYER_CLIENTS } from '../stream/ytdlp-lookup';
+import type { Priority } from '../stream/ytdlp-queue';
+import { copyStreamToCache } from './cache-copy';
+import { prefetchingSet } from './prefetch';
+import { CACHE_ENDINGS, findCachedFile, MIN_SONG_BYTES, sizeOf } from './song-cache';
+import { cacheThumbnailToDisk } from './thumbnails';
+
+/** Tried once after YouTube has refused the usual ones. */
+const YT_RETRY_CLIENTS = 'youtube:player_client=tv,web_safari,android_vr';
+
+export interface CacheSong {
+  url: string;
+  id: string;
+  platform: string;
+  title?: string;
+  artist?: string;
+  duration?: number;
+  thumbnail?: string;
+  /** The media address that the song plays from at this moment. */
+  streamUrl?: string;
+}
+
+/** By cleaned song id. */
+const downloads = new Map<string, CacheDownload>();
+
+/** Copies a song to disk, so that it plays again without a network; ends with the copy and never fails. */
+export async function downloadTrackToDisk(
+  song: CacheSong,
+  priority: Priority = 'background',
+  clients = YT_PLAYER_CLIENTS,
+): Promise<void> {
+  const cleanId = cleanTrackId(song.id);
+  if (priority === 'background' && ytdlpQueue.backingOff(`dl:${cleanId}`)) return;
+  if (!downloads.has(cleanId) && (await findCachedFile(cleanId))) return;
+  let download = downloads.get(cleanId);
+  if (download) {
+    if (priority === 'play') download.hurry();
+  } else {
+    download = new CacheDownload(cleanId, song, priority, clients);
+    downloads.set(cleanId, download);
+  }
+  await download.done;
+}
+
+class CacheDownload {
+  readonly done: Promise<void>;
+  private readonly key: string;
+  private readonly target: ExtractTarget;
+  private readonly output: string;
+  private program: Program | undefined;
+  private cancelled = false;
+  private forbidden = false;
+
+  constructor(
+    private readonly cleanId: string,
+    private readonly song: CacheSong,
+    private priority: Priority,
+    private readonly clients: string,
+  ) {
+    this.key = `dl:${cleanId}`;
+    this.target = youtubeExtractTarget(song.url, song.id, song.platform);
+    this.output = path.join(core.cacheDir, `${cleanId}.temp.opus`);
+    if (priority === 'background' || prefetchingSet.has(cleanId)) {
+      yieldingDownloads.set(cleanId, this);
+    }
+    this.done = this.run();
+  }
+
+  /** Gives way to the song that the listener starts. */
+  stop(): void {
+    this.cancelled = true;
+    this.program?.stop();
+  }
+
+  /** For a listener who waits for this copy now. */
+  hurry(): void {
+    yieldingDownloads.delete(this.cleanId);
+    ytdlpQueue.promote(this.key, 'play');
+    this.program?.restorePriority();
+  }
+
+  private async run(): Promise<void> {
+    const { song, cleanId, priority, target, clients } = this;
+    if (song.thumbnail) void cacheThumbnailToDisk(cleanId, song.thumbnail);
+    const command = await this.buildCommand();
+    if (command) {
+      const copy = async (start: { priority: Priority }) => {
+        this.priority = start.priority;
+        if (!(await this.copyFromStream()) && !this.cancelled) await this.fetchWithYtDlp(command);
+      };
+      // Told in the log, and remembered by the queue.
+      await ytdlpQueue.run(copy, { key: this.key, priority }).catch(() => {});
+      await this.tidy();
+    }
+    downloads.delete(cleanId);
+    yieldingDownloads.delete(cleanId);
+    if (this.forbidden && target.youtube && clients !== YT_RETRY_CLIENTS) {
+      await downloadTrackToDisk(song, priority, YT_RETRY_CLIENTS);
+    }
+  }
+
+  private async buildCommand(): Promise<Command | null> {
+    const { url, youtube } = this.target;
+    // yt-dlp reads a % as the start of a field.
+    const template = this.output.replaceAll('%', '%%');
+    const args = ['--no-config', '--no-playlist', '--no-warnings', '-x', '--audio-format', 'opus'];
+    args.push('--audio-quality', '128K', '-o', template);
+    if (youtube) args.push('--extractor-args', this.clients);
+    try {
+      return await ytDlpCommand([...args, '--', url]);
+    } catch (error) {
+      log('error', `Download command error: ${this.name}`, error);
+      return null;
+    }
+  }
+
+  /** The stream that the listener hears costs no second lookup. */
+  private async copyFromStream(): Promise<boolean> {
+    const { streamUrl } = this.song;
+    if (this.cancelled || !isSafeMediaUrl(streamUrl)) return false;
+    const begun = Date.now();
+    let copied = false;
+    try {
+      await refusePrivateHost(streamUrl);
+      const ffmpeg = await resolveBinary('ffmpeg');
+      const onChild = (program: Program) => {
+        if (this.priority !== 'play') program.lowerPriority();
+        this.attend(program);
+      };
+      copied = await copyStreamToCache(ffmpeg, streamUrl, this.output, { onChild });
+      if (copied) await this.store(this.output);
+    } catch {
+      copied = false;
+    }
+    if (core.debugYtDlp) {
+      log('info', `cache-copy ${this.cleanId} ${copied ? 'ok' : 'failed'} in ${Date.now() - begun}ms`);
+    }
+    return copied;
+  }
+
+  private async fetchWithYtDlp(command: Command): Promise<void> {
+    await refusePrivateHost(this.target.url);
+    const program = spawnYtDlp(command, this.priority, 'cache-download');
+    this.attend(program);
+    const code = await program.ended.catch((error) => {
+      log('error', `Download spawn error: ${this.name}`, error);
+      throw error;
+    });
+    if (code === 0) {
+      const output = await this.findOutput();
+      if (output && (await sizeOf(output)) > MIN_SONG_BYTES) await this.store(output);
+      return;
+    }
+
+    const reason = program.complaint.match(/ERROR:.*/g)?.at(-1);
+    const told = reason ? `: ${reason.slice(0, 300)}` : '';
+    log('error', `Download failure: ${this.name} (exit code ${code})${told}`);
+    this.forbidden = /HTTP Error 403/i.test(program.complaint);
+    if (!program.stopped && code !== null) throw new Error('download failed');
+  }
+
+  private attend(program: Program): void {
+    this.program = program;
+    // It may have been told to give way while the program was being looked for.
+    if (this.cancelled) program.stop();
+  }
+
+  /** yt-dlp may have kept the source's own form. */
+  private async findOutput(): Promise<string | undefined> {
+    const files = await this.unfinishedFiles();
+    return files.find((file) => CACHE_ENDINGS.includes(path.extname(file)));
+  }
+
+  private async tidy(): Promise<void> {
+    for (const file of await this.unfinishedFiles()) await rm(file, { force: true }).catch(() => {});
+  }
+
+  private async unfinishedFiles(): Promise<string[]> {
+    const names = await readdir(core.cacheDir).catch(() => []);
+    const own = names.filter((name) => name.startsWith(`${this.cleanId}.temp.`));
+    return own.map((name) => path.join(core.cacheDir, name));
+  }
+
+  private async store(output: string): Promise<void> {
+    const { cleanId, song } = this;
+    const fileSize = await sizeOf(output);
+    await rename(output, path.join(core.cacheDir, cleanId + path.extname(output)));
+    saveTrackMetadata(cleanId, {
+      id: song.id,
+      title: song.title ?? '',
+      artist: song.artist ?? '',
+      duration: song.duration ?? 0,
+      thumbnail: song.thumbnail ?? '',
+      platform: song.platform || 'youtube',
+      fileSize,
+    });
+  }
+
+  private get name(): string {
+    return this.song.title || this.song.id;
+  }
+}

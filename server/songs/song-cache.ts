@@ -1,0 +1,63 @@
+import { readdir, rm, stat, utimes } from 'node:fs/promises';
+import path from 'node:path';
+import { cleanTrackId, core, log } from '../core';
+import { trackMetadataIndex, writeTrackMetadata } from '../state-files';
+
+/** The forms in which a cached song may lie on disk, best first. */
+export const CACHE_ENDINGS = ['.opus', '.webm', '.m4a', '.mp3', '.aac'];
+
+/** A file of this size or less holds no song. */
+export const MIN_SONG_BYTES = 60_000;
+
+/** The cached copy of a song, marked as used; null when there is none. */
+export async function findCachedFile(id: string): Promise<string | null> {
+  const cleanId = cleanTrackId(id);
+  if (!cleanId) return null;
+  const files = CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, cleanId + ending));
+  const sizes = await Promise.all(files.map(sizeOf));
+  const file = files.find((_, index) => (sizes[index] ?? 0) > MIN_SONG_BYTES);
+  if (!file) return null;
+  const now = new Date();
+  await utimes(file, now, now).catch(() => {});
+  return file;
+}
+
+/** A file's size in bytes, 0 where there is no file. */
+export async function sizeOf(file: string): Promise<number> {
+  return (await stat(file).catch(() => null))?.size ?? 0;
+}
+
+/**
+ * Drops SoundCloud previews that were once stored as whole songs, so that those songs are looked up again. A
+ * whole song has about 16,000 bytes a second.
+ */
+export async function dropCachedPreviews(): Promise<void> {
+  const previews = [...trackMetadataIndex].filter(([, { platform, duration, fileSize }]) => {
+    const seconds = Number(duration) || 0;
+    const bytes = Number(fileSize) || 0;
+    return platform === 'soundcloud' && seconds >= 60 && bytes > 0 && bytes <= seconds * 16_000 * 0.6;
+  });
+  if (!previews.length) return;
+  for (const [id] of previews) trackMetadataIndex.delete(id);
+  writeTrackMetadata();
+  const files = previews.flatMap(([id]) =>
+    CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, cleanTrackId(id) + ending)),
+  );
+  await Promise.all(files.map((file) => rm(file, { force: true }).catch(() => {})));
+}
+
+/** Removes what a crash left behind: copies that nobody finishes any more, and files that hold nothing. */
+export async function pruneDiskCache(): Promise<void> {
+  const begun = Date.now();
+  const names = await readdir(core.cacheDir).catch((error) => {
+    log('warn', 'Prune cache error', error);
+    return [];
+  });
+  for (const name of names) {
+    const file = path.join(core.cacheDir, name);
+    const found = await stat(file).catch(() => null);
+    if (!found?.isFile()) continue;
+    const useless = name.includes('.temp.') ? begun - found.mtimeMs > 600_000 : found.size < 1000;
+    if (useless) await rm(file, { force: true }).catch(() => {});
+  }
+}

@@ -1,0 +1,61 @@
+import type { StreamInfo } from '../../shared/api';
+import { cleanTrackId, ownAddress, trimCache } from '../core';
+
+/** How long an outside media address counts as good. */
+const MEMORY_MS = 30 * 60_000;
+
+/** Streams resolved for songs, by song key; the oldest go first. */
+const streamUrlCache = new Map<string, { timestamp: number; data: StreamInfo }>();
+
+/** The request headers that each media address was resolved for: its host refuses others. */
+export const streamHeaders = new Map<string, Record<string, string>>();
+
+/** The id that files a song's streams and its cached copy; the address can stand in for a missing id. */
+export function songId(id: string, address: string): string {
+  return cleanTrackId(id || /v=([^&]*)/.exec(address)?.[1]);
+}
+
+/** What a resolved media address is answered as. */
+export function outsideStream(url: string): StreamInfo {
+  return {
+    success: true,
+    isLocal: false,
+    streamUrl: url,
+    isHls: url.includes('.m3u8'),
+    proxyUrl: ownAddress('/api/audio-proxy', { url }),
+  };
+}
+
+export function rememberStream(key: string, data: StreamInfo): void {
+  streamUrlCache.set(key, { timestamp: Date.now(), data });
+  trimCache(streamUrlCache, 300);
+}
+
+/** The song's stream while it still counts as good. */
+export function recallStream(key: string): StreamInfo | null {
+  const stream = streamUrlCache.get(key);
+  return stream && Date.now() - stream.timestamp < MEMORY_MS ? stream.data : null;
+}
+
+/** Whether a stream was resolved for the song, however long ago. */
+export function hasStream(key: string): boolean {
+  return streamUrlCache.has(key);
+}
+
+export function forgetStream(key: string): void {
+  streamUrlCache.delete(key);
+}
+
+/** For an address that its host refuses: the next request of the song resolves it afresh. */
+export function forgetStreamUrl(url: string): void {
+  for (const [key, { data }] of streamUrlCache) {
+    if (data.streamUrl === url) streamUrlCache.delete(key);
+  }
+}
+
+export function rememberStreamHeaders(url: string, headers: Record<string, string> | null): void {
+  if (!url || !headers) return;
+  streamHeaders.delete(url);
+  streamHeaders.set(url, headers);
+  trimCache(streamHeaders, 200);
+}

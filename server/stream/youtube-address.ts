@@ -1,0 +1,31 @@
+import { cleanTrackId } from '../core';
+import { origins } from '../outside/origins';
+
+/** The video id of a YouTube address, empty for any other. */
+export function youtubeVideoId(address: string): string {
+  const url = URL.parse(address);
+  const host = url?.hostname.replace(/^www\./, '') ?? '';
+  if (host === 'youtu.be') return url?.pathname.split('/')[1] ?? '';
+  if (host === 'youtube.com' || host.endsWith('.youtube.com')) return url?.searchParams.get('v') ?? '';
+  return '';
+}
+
+export function watchAddress(id: string): string {
+  return `${origins.youtube}/watch?v=${id}`;
+}
+
+export interface ExtractTarget {
+  url: string;
+  youtube: boolean;
+}
+
+/** What yt-dlp is given for a song. YouTube Music songs are the same videos, and their plain page works better. */
+export function youtubeExtractTarget(address: string, id: string, platform: string): ExtractTarget {
+  const fromAddress = youtubeVideoId(address);
+  if (platform !== 'youtube' && platform !== 'ytmusic' && !fromAddress) {
+    return { url: address, youtube: false };
+  }
+  const videoId = cleanTrackId(fromAddress || id);
+  if (videoId.length >= 6) return { url: watchAddress(videoId), youtube: true };
+  return { url: address, youtube: platform === 'youtube' };
+}
