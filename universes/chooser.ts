@@ -18,12 +18,11 @@ function start(): void {
   drawLooks();
 }
 
-/** Only as the window opens: who comes back to this page wants to choose. */
+/** Only as the application starts: who comes back to this page wants to choose. */
 function openStartChoice(): boolean {
-  const isFirstPage = sessionStorage.getItem('selvo_opened') === null;
-  sessionStorage.setItem('selvo_opened', '1');
+  const isAskedFor = new URLSearchParams(location.search).has('choose');
   const chosen = startChoice();
-  if (!isFirstPage || !chosen) return false;
+  if (isAskedFor || !chosen) return false;
   openUniverse(chosen);
   return true;
 }

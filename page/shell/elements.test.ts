@@ -1,0 +1,45 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { type DefaultTreeAdapterMap, parse } from 'parse5';
+import { expect, test } from 'vitest';
+import { joinMarkup } from '../../scripts/build';
+import { tableOfElements } from './elements';
+
+type Node = DefaultTreeAdapterMap['node'];
+type Element = DefaultTreeAdapterMap['element'];
+
+function elementsIn(node: Node): Element[] {
+  const children = 'childNodes' in node ? node.childNodes.flatMap(elementsIn) : [];
+  return 'attrs' in node ? [node, ...children] : children;
+}
+
+const attribute = (element: Element, name: string) => element.attrs.find((attr) => attr.name === name)?.value;
+
+const markup = elementsIn(parse(await joinMarkup('pages/music/index.html')));
+const ids = markup.flatMap((element) => attribute(element, 'id') ?? []);
+const tags = new Map(markup.map((element) => [attribute(element, 'id'), element.tagName]));
+
+test('the music page has every element of the table, with the tag that the table tells', () => {
+  const wrong = tableOfElements().filter(({ ids: [id], tag }) => {
+    const found = tags.get(id);
+    return !found || (tag !== 'element' && tag !== found);
+  });
+  expect(wrong).toEqual([]);
+});
+
+test('no id stands twice, and no markup carries code', () => {
+  expect(ids.filter((id, index) => ids.indexOf(id) !== index)).toEqual([]);
+  expect(markup.flatMap(({ attrs }) => attrs).filter(({ name }) => name.startsWith('on'))).toEqual([]);
+});
+
+test('whoever asks for an element by its id gets one', () => {
+  const files = readdirSync('page', { recursive: true, encoding: 'utf8' }).filter(
+    (file) => file.endsWith('.ts') && !file.endsWith('.test.ts') && !file.includes('welcome'),
+  );
+  const missing = files.flatMap((file) => {
+    const asked = readFileSync(`page/${file}`, 'utf8').matchAll(/\bbyId\('([\w-]+)'(?:, '(\w+)')?\)/g);
+    return [...asked]
+      .filter(([, id, tag]) => !tags.has(id) || (tag && tags.get(id) !== tag))
+      .map(([, id]) => `${file}: ${id}`);
+  });
+  expect(missing).toEqual([]);
+});
