@@ -1,0 +1,127 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { core, setUpCore } from '../core';
+import { trackMetadataIndex } from '../state-files';
+import { clearBinaryCache } from '../stream/program-lookup';
+import { stopPrefetching } from '../stream/ytdlp';
+import type { Priority } from '../stream/ytdlp-queue';
+import { downloadTrackToDisk } from './cache-download';
+
+const home = mkdtempSync(path.join(tmpdir(), 'selvo-copies-'));
+const runs = path.join(home, 'runs');
+
+/** A program that notes its run, then does as told; `$out` is the file it was asked to write. */
+function program(name: string, variable: string): (script: string) => void {
+  const file = path.join(home, name);
+  vi.stubEnv(variable, file);
+  return (script) => {
+    writeFileSync(
+      file,
+      `#!/bin/sh\necho "${name} $*" >> '${runs}'\nout='${core.cacheDir}/song.temp.opus'\n${script}\n`,
+    );
+    chmodSync(file, 0o755);
+  };
+}
+
+const SONG = 'head -c 60001 /dev/zero > "$out"';
+let ffmpeg: (script: string) => void;
+let ytDlp: (script: string) => void;
+
+beforeAll(() => {
+  setUpCore({ dataDir: path.join(home, 'data') });
+  ffmpeg = program('ffmpeg', 'PLOVIK_FFMPEG');
+  ytDlp = program('yt-dlp', 'PLOVIK_YTDLP');
+});
+
+beforeEach(() => {
+  for (const file of readdirSync(core.cacheDir)) rmSync(path.join(core.cacheDir, file));
+  writeFileSync(runs, '');
+  trackMetadataIndex.clear();
+  clearBinaryCache();
+  ffmpeg('exit 1');
+  ytDlp('exit 1');
+});
+
+afterAll(() => {
+  vi.unstubAllEnvs();
+  rmSync(home, { recursive: true });
+});
+
+/** Asks for a copy of a song and tells which programs ran, as `copy`, `convert` or `yt-dlp`. */
+async function cache(priority?: Priority): Promise<string[]> {
+  const song = { id: 'song', url: 'https://youtu.be/abcdefghijk', platform: 'youtube', title: 'Title' };
+  await downloadTrackToDisk({ ...song, streamUrl: 'https://203.0.113.9/audio' }, priority);
+  return programs();
+}
+
+function programs(): string[] {
+  const lines = readFileSync(runs, 'utf8').split('\n').filter(Boolean);
+  return lines.map((line) =>
+    line.startsWith('yt-dlp') ? 'yt-dlp' : / -c:a copy /.test(line) ? 'copy' : 'convert',
+  );
+}
+
+const stored = () => readdirSync(core.cacheDir);
+
+test.each([
+  ['copied as it is', SONG, '', ['copy']],
+  [
+    'converted when it can’t be copied',
+    `case "$*" in *libopus*) ${SONG};; *) exit 1; esac`,
+    '',
+    ['copy', 'convert'],
+  ],
+  [
+    'fetched by yt-dlp when its address is refused',
+    'echo "Server returned 403 Forbidden" >&2; exit 1',
+    SONG,
+    ['copy', 'yt-dlp'],
+  ],
+])('a playing song is %s', async (_, copy, fetch, expected) => {
+  ffmpeg(copy);
+  ytDlp(fetch);
+  expect(await cache('normal')).toEqual(expected);
+  expect(stored()).toEqual(['song.opus']);
+  expect(trackMetadataIndex.get('song')).toMatchObject({
+    title: 'Title',
+    platform: 'youtube',
+    fileSize: 60_001,
+  });
+  expect(await cache('normal'), 'stored already').toEqual(expected);
+});
+
+test('one copy at a time, however many ask', async () => {
+  ffmpeg(SONG);
+  await Promise.all([cache(), cache(), cache('play')]);
+  expect(programs()).toEqual(['copy']);
+});
+
+test('a copy gives way to the song being started, without a second try and without a grudge', async () => {
+  ffmpeg('touch "$out"; sleep 600');
+  const copy = cache();
+  await vi.waitFor(() => expect(stored()).toEqual(['song.temp.opus']));
+  stopPrefetching('other');
+  expect(await copy).toEqual(['copy']);
+  expect(stored()).toEqual([]);
+  ffmpeg(SONG);
+  expect(await cache()).toEqual(['copy', 'copy']);
+});
+
+test('YouTube’s refusal is met once with other clients, except for background copies, which wait', async () => {
+  ytDlp('echo "ERROR: HTTP Error 403: Forbidden" >&2; exit 1');
+  ffmpeg('echo 404 >&2; exit 1');
+  expect(await cache('normal')).toEqual(['copy', 'yt-dlp', 'copy', 'yt-dlp']);
+  expect(readFileSync(runs, 'utf8')).toMatch(/web_embedded.*web_safari/s);
+  expect(await cache('background')).toHaveLength(4);
+  expect(existsSync(path.join(core.cacheDir, 'song.opus'))).toBe(false);
+});
