@@ -9,17 +9,15 @@ export function setUpUniverseTabs(current: UniverseId, say: (text: string) => vo
   const star = bar?.querySelector('.logo-star');
   if (!bar || !star) return;
 
-  const home = document.createElement('button');
-  home.className = 'titlebar-logo';
-  home.title = 'Tous les univers';
-  home.dataset.noI18n = '';
-  const wordmark = document.createElement('span');
+  const wordmark = document.createElement('button');
   wordmark.className = 'selvo-wordmark';
   wordmark.textContent = 'elvo';
-  star.parentElement?.replaceWith(home);
+  wordmark.title = 'Tous les univers';
+  wordmark.dataset.noI18n = '';
   star.classList.add('selvo-logo-left');
-  home.append(star, wordmark);
-  home.addEventListener('click', () => window.hostAPI?.selvoOpen('home'));
+  for (const part of [star, wordmark]) {
+    part.addEventListener('click', () => window.hostAPI?.selvoOpen('home'));
+  }
 
   const tabs = document.createElement('div');
   tabs.className = 'universe-tabs';
@@ -33,6 +31,6 @@ export function setUpUniverseTabs(current: UniverseId, say: (text: string) => vo
     else button.addEventListener('click', () => (isSetUp(id) ? openUniverse(id) : say(NOT_SET_UP)));
     tabs.append(button);
   }
-  bar.prepend(home, tabs);
+  bar.prepend(star, wordmark, tabs);
   fillLogos();
 }

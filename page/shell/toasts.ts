@@ -26,7 +26,7 @@ const LEAST_AFTER_HOVER_MS = 500;
 /** Longer than the leaving animation, for when its end is never reported. */
 const LEAVING_MS = 320;
 
-const ICONS: Partial<Record<ToastKind, string>> = { success: 'check', warning: 'warning', error: 'error' };
+const ICONS: Partial<Record<ToastKind, string>> = { success: 'success', warning: 'warning', error: 'error' };
 
 let waiting: Toast[] = [];
 let busy = false;
