@@ -1,0 +1,49 @@
+import type { Track } from '../../shared/track';
+import { searchSoundcloud } from '../catalogue/soundcloud';
+import { directYoutubeSearch } from '../catalogue/youtube-page';
+import { watchAddress } from './youtube-address';
+
+/** Marks a remix or another version of a song. */
+const VERSION_WORDS =
+  /\b(remix|sped[ -]?up|slowed|nightcore|reverb|8d|bass[ -]?boost(ed)?|cover|flip|mashup|instrumental|karaoke|loop)\b/i;
+
+interface Wanted {
+  id: string;
+  title: string;
+  artist: string;
+  /** Seconds, 0 when unknown. */
+  duration: number;
+}
+
+/** Up to two other YouTube uploads that are about as long as the song. */
+export async function alternativeUploads(song: Wanted): Promise<string[]> {
+  const query = searchWords(song);
+  if (!query) return [];
+  const uploads = await directYoutubeSearch(query).catch(() => []);
+  return uploads
+    .filter(({ id, duration }) => id !== song.id && isAboutAsLong(song.duration, duration, 15, 0.12))
+    .slice(0, 2)
+    .map(({ id }) => watchAddress(id));
+}
+
+/** The page of a whole SoundCloud upload of the song, in the same version. */
+export async function soundcloudFallback(song: Wanted): Promise<string | null> {
+  const query = searchWords(song);
+  if (!query) return null;
+  const anyVersion = VERSION_WORDS.test(song.title);
+  const fits = ({ url, title, duration }: Track) =>
+    url &&
+    duration > 31 && // previews last 30
+    isAboutAsLong(song.duration, duration, 12, 0.08) &&
+    (anyVersion || !VERSION_WORDS.test(title));
+  const uploads = await searchSoundcloud(query, 8, 'play').catch(() => []);
+  return uploads.find(fits)?.url ?? null;
+}
+
+function searchWords({ artist, title }: Wanted): string {
+  return `${artist} ${title}`.trim();
+}
+
+function isAboutAsLong(wanted: number, found: number, seconds: number, share: number): boolean {
+  return !wanted || !found || Math.abs(found - wanted) <= Math.max(seconds, share * wanted);
+}

@@ -1,0 +1,145 @@
+import type { ServerResponse } from 'node:http';
+import type { StreamInfo } from '../../shared/api';
+import { sendJson } from '../answers';
+import type { Call, Query } from '../api-server';
+import { isSafeMediaUrl, log, ownAddress } from '../core';
+import { downloadTrackToDisk } from '../songs/cache-download';
+import { findCachedFile } from '../songs/song-cache';
+import { alternativeUploads, soundcloudFallback } from './other-uploads';
+import { currentTurn, lookupUnderWay, SharedLookup, type StreamAnswer, startSong } from './shared-lookup';
+import { forgetStream, outsideStream, recallStream, rememberStream, songId } from './stream-memory';
+import { youtubeExtractTarget } from './youtube-address';
+import { fastYouTubeStream } from './yt-fast';
+import { stopPrefetching } from './ytdlp';
+import { type LookupOptions, lookUpStream, YT_PLAYER_CLIENTS } from './ytdlp-lookup';
+
+const STREAM_FAILED = "Couldn't play this song. Try another version from search";
+
+/** The listener's ears come first: the copy to disk begins when the song has started. */
+const CACHE_COPY_DELAY_MS = 10_000;
+
+/** For other uploads of a song, which may need other clients than the song itself. */
+const YT_OTHER_CLIENTS = 'youtube:player_client=default,android';
+
+interface Song {
+  /** Cleaned; empty for a song without one. */
+  id: string;
+  /** Files what is known of the song; empty when nothing names one. */
+  key: string;
+  url: string;
+  platform: string;
+  title: string;
+  artist: string;
+  duration: number;
+  thumbnail: string;
+}
+
+/** Answers what an audio element can play for a song, and looks it up when nothing is known yet. */
+export async function handleStreamInfo({ response, query }: Call): Promise<void> {
+  const song = readSong(query);
+  if (!song.key) return sendJson(response, 400, { success: false, error: 'no song' });
+  if (query.next !== '1') {
+    stopPrefetching(song.id);
+    startSong(song.key);
+  }
+  const turn = currentTurn();
+  const answer = (await findOnDisk(song)) ?? (await findOutside(song, query.fresh === '1', turn, response));
+  sendJson(response, answer.success ? 200 : 500, answer);
+}
+
+function readSong(query: Query): Song {
+  const { url = '', platform, title = '', artist = '', duration, thumbnail = '' } = query;
+  const id = songId(query.id ?? '', url);
+  const name = title.trim() && `${artist}_${title}`.toLowerCase();
+  return {
+    id,
+    key: id || url || name,
+    url,
+    platform: platform || 'youtube',
+    title,
+    artist,
+    duration: Number(duration) || 0,
+    thumbnail,
+  };
+}
+
+async function findOnDisk({ id }: Song): Promise<StreamInfo | null> {
+  if (!(await findCachedFile(id))) return null;
+  return { success: true, isLocal: true, streamUrl: ownAddress('/api/local-track', { id }) };
+}
+
+async function findOutside(
+  song: Song,
+  fresh: boolean,
+  turn: number,
+  response: ServerResponse,
+): Promise<StreamAnswer> {
+  const underWay = lookupUnderWay(song.key);
+  if (underWay) {
+    const answer = await underWay.join(response);
+    // Its failure isn't passed on: this request tries for itself.
+    if (answer.success) return answer;
+  }
+  if (fresh) forgetStream(song.key);
+  const remembered = recallStream(song.key);
+  if (remembered) {
+    cacheSoon(song, remembered);
+    return remembered;
+  }
+  return new SharedLookup(song.key, turn, (signal) => resolve(song, signal)).join(response);
+}
+
+async function resolve(song: Song, signal: AbortSignal): Promise<StreamAnswer> {
+  const url = await findStream(song, signal);
+  if (!url) {
+    log('error', `Stream resolve failed: ${nameOf(song)}`);
+    return { success: false, error: STREAM_FAILED };
+  }
+  const stream = outsideStream(url);
+  rememberStream(song.key, stream);
+  cacheSoon(song, stream);
+  return stream;
+}
+
+/** The quickest way first; one that fails only leads to the next. */
+async function findStream(song: Song, signal: AbortSignal): Promise<string | null> {
+  const look = async (what: string, address: string, options: Omit<LookupOptions, 'priority' | 'signal'>) => {
+    try {
+      return await lookUpStream(address, { ...options, priority: 'play', signal });
+    } catch (error) {
+      signal.throwIfAborted();
+      log('error', `Stream resolve ${what}`, error);
+      return null;
+    }
+  };
+
+  const { url, youtube } = youtubeExtractTarget(song.url, song.id, song.platform);
+  if (isSafeMediaUrl(url)) {
+    const clients = youtube ? YT_PLAYER_CLIENTS : undefined;
+    const stream =
+      (youtube && (await fastYouTubeStream(url, song.id))) ||
+      (await look(`primary error: ${nameOf(song)}`, url, { clients, timeoutMs: 25_000, reason: 'stream' }));
+    if (stream) return stream;
+  }
+  if (!song.title && !song.artist) return null;
+
+  const uploads = song.platform === 'local' ? [] : await alternativeUploads(song);
+  for (const upload of uploads) {
+    const options = { clients: YT_OTHER_CLIENTS, timeoutMs: 18_000, reason: 'stream-alternative' };
+    const stream = await look(`alternative error: ${upload}`, upload, options);
+    if (stream) return stream;
+  }
+  const upload = await soundcloudFallback(song);
+  if (!upload) return null;
+  const options = { withHeaders: false, timeoutMs: 15_000, reason: 'stream-soundcloud' };
+  return look(`fallback error: ${nameOf(song)}`, upload, options);
+}
+
+function nameOf({ title, url }: Song): string {
+  return title || url;
+}
+
+function cacheSoon(song: Song, { streamUrl }: StreamInfo): void {
+  if (!song.id) return;
+  setTimeout(() => void downloadTrackToDisk({ ...song, streamUrl }), CACHE_COPY_DELAY_MS).unref();
+}
