@@ -36,7 +36,7 @@ export function requestText(address: string, options: TextRequest, redirects = 3
       const { location } = answer.headers;
       if (body === undefined && location && redirects > 0 && REDIRECTS.has(status)) {
         answer.resume();
-        const next = URL.parse(location, address);
+        const next = URL.canParse(location, address) ? new URL(location, address) : null;
         if (next?.protocol === 'https:') resolve(requestText(next.href, options, redirects - 1));
         else reject(new Error('insecure redirect'));
         return;

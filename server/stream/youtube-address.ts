@@ -3,10 +3,11 @@ import { origins } from '../outside/origins';
 
 /** The video id of a YouTube address, empty for any other. */
 export function youtubeVideoId(address: string): string {
-  const url = URL.parse(address);
-  const host = url?.hostname.replace(/^www\./, '') ?? '';
-  if (host === 'youtu.be') return url?.pathname.split('/')[1] ?? '';
-  if (host === 'youtube.com' || host.endsWith('.youtube.com')) return url?.searchParams.get('v') ?? '';
+  if (!URL.canParse(address)) return '';
+  const { hostname, pathname, searchParams } = new URL(address);
+  const host = hostname.replace(/^www\./, '');
+  if (host === 'youtu.be') return pathname.split('/')[1] ?? '';
+  if (host === 'youtube.com' || host.endsWith('.youtube.com')) return searchParams.get('v') ?? '';
   return '';
 }
 

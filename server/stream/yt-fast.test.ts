@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { type GuardedAnswer, guardedFetch, readBody } from '../outside/guarded-fetch';
 import { requestText, type TextAnswer, type TextRequest } from '../outside/request-text';
 import { streamHeaders } from './stream-memory';
 import { fastYouTubeStream, VOS_UA } from './yt-fast';
 
 vi.mock('../core', async (original) => ({ ...(await original<object>()), core: {} }));
+vi.mock('../outside/guarded-fetch');
 vi.mock('../outside/request-text');
 
 const ID = 'abcdefghijk';
@@ -17,12 +19,7 @@ beforeEach(() => {
   asked = [];
   vi.mocked(requestText).mockImplementation(
     async (address: string, request: TextRequest): Promise<TextAnswer> => {
-      const { pathname, host } = new URL(address);
-      if (host === 'media') {
-        asked.push(`probe ${pathname.slice(1)}`);
-        return { status: youtube.media[pathname.slice(1)] ?? 403, text: '' };
-      }
-      if (pathname === '/') {
+      if (new URL(address).pathname === '/') {
         asked.push('visitor');
         return { status: 200, text: `<script>{"VISITOR_DATA":"${youtube.visitors.shift() ?? ''}"}</script>` };
       }
@@ -30,6 +27,12 @@ beforeEach(() => {
       return { status: 200, text: JSON.stringify(youtube.player.shift() ?? {}) };
     },
   );
+  vi.mocked(guardedFetch).mockImplementation(async (address) => {
+    const itag = address.replace('https://media/', '');
+    asked.push(`probe ${itag}`);
+    return { status: youtube.media[itag] ?? 403 } as GuardedAnswer;
+  });
+  vi.mocked(readBody).mockResolvedValue(Buffer.alloc(1024));
 });
 
 test('the best audio that its host really serves', async () => {

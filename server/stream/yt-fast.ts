@@ -1,4 +1,5 @@
 import { core, log, safeJsonParse } from '../core';
+import { guardedFetch, readBody } from '../outside/guarded-fetch';
 import { origins } from '../outside/origins';
 import { requestText } from '../outside/request-text';
 import { rememberStreamHeaders } from './stream-memory';
@@ -123,12 +124,13 @@ async function visitorId(fresh = false): Promise<string> {
   return visitor.id;
 }
 
-/** YouTube lists addresses that it then refuses. */
+/** YouTube lists addresses that it then refuses. The connection stays open for the player's own request. */
 async function isServed(url: string): Promise<boolean> {
   const headers = { 'User-Agent': VOS_UA, Range: 'bytes=0-1023' };
   try {
-    const { status } = await requestText(url, { headers, idleMs: 3000, maxBytes: 4096 });
-    return status === 200 || status === 206;
+    const answer = await guardedFetch(url, { headers, idleMs: 3000, maxRedirects: 3 });
+    const isShort = (await readBody(answer, 4096)) !== null;
+    return isShort && (answer.status === 200 || answer.status === 206);
   } catch {
     return false;
   }

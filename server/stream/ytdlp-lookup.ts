@@ -42,7 +42,7 @@ export async function lookUpStream(address: string, options: LookupOptions): Pro
 
 /** Songs can bring any address along, in a shared playlist say: outside programs must not reach this network. */
 export async function refusePrivateHost(address: string): Promise<void> {
-  const host = URL.parse(address)?.hostname ?? '';
+  const host = URL.canParse(address) ? new URL(address).hostname : '';
   if (!KNOWN_HOSTS.test(host) && (await isPrivateHost(host))) throw new Error('not a public address');
 }
 
