@@ -1,0 +1,201 @@
+/** What the player does when the audio element reports something. */
+
+import { el } from '../shell/elements';
+import { state } from '../shell/state';
+import { updateDiscordPresence } from './discord-presence';
+import { formatDuration } from './duration';
+import { isSameId } from './histories';
+import { markLoadPlayed, setTrackLoading } from './loading';
+import { registerMediaActions } from './media-commands';
+import {
+  applyM3Cover,
+  m3cDraw,
+  m3cEnabled,
+  m3cStart,
+  miniLyricsShown,
+  syncTvkProgress,
+  updateMiniLyricsHighlight,
+  updateSyncedLyricsHighlight,
+} from './neighbours';
+import { updateMediaPositionState } from './outward';
+import { goToPlace, hasSource } from './place';
+import { updatePlayPauseButton } from './play-button';
+import { markPaused, markPlaying } from './play-state';
+import { trackEnded } from './queue-moves';
+import { endFailStreak, soundFailed } from './recovery';
+import { isDraggingScrubber, trackDuration } from './scrubber';
+import { cancelEndFade, crossfade, crossfadeFadeIn, stepCrossfade } from './sound/crossfade';
+import { audioEngine } from './sound/engine';
+import { wakeRenderLoop } from './sound/render-loop';
+import { cancelStallWatch, watchStall } from './stall-watch';
+import { hasHls } from './stream';
+import { isPausing } from './transport';
+import { enforceTrackTrim } from './trims';
+import { prefetchWhenDue, warmUpcoming } from './warm-up';
+
+/** The system's own progress bar drifts unless it is told the position now and then. */
+const POSITION_RESEND_MS = 10_000;
+
+let hasNotifiedMediaKeysActive = false;
+let positionSentAt = 0;
+let lastTimeupdateSec = -1;
+
+const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
+  error() {
+    // Emptying the element between two songs can raise one as well.
+    if (!hasSource() && !hasHls()) return;
+    soundFailed('Audio element error');
+  },
+
+  waiting() {
+    updatePlayPauseButton(state.isPlaying, true);
+    if (!el.nativeAudio.paused) watchStall();
+  },
+
+  stalled() {
+    if (!el.nativeAudio.paused) watchStall();
+  },
+
+  emptied: cancelStallWatch,
+
+  canplay() {
+    updatePlayPauseButton(state.isPlaying, state.trackLoading);
+    keepRate();
+  },
+
+  play() {
+    if (!hasNotifiedMediaKeysActive) {
+      hasNotifiedMediaKeysActive = true;
+      window.hostAPI?.mediaKeysActive();
+    }
+    if (isPausing()) return;
+    updatePlayPauseButton(true, state.trackLoading);
+    if (!state.isPlaying) markPlaying();
+    updateMediaPositionState();
+    wakeRenderLoop();
+    void audioEngine.resumeAudioContext();
+    audioEngine._applyMasterVolume();
+    if (crossfade.fadeInPending) {
+      crossfade.fadeInPending = false;
+      crossfadeFadeIn();
+    }
+    m3cStart();
+  },
+
+  playing() {
+    cancelStallWatch();
+    endFailStreak();
+    markLoadPlayed();
+    setTrackLoading(false);
+    if (isPausing()) return;
+    if (!state.isPlaying) markPlaying();
+    wakeRenderLoop();
+    registerMediaActions();
+    updatePlayPauseButton(true);
+    warmUpcoming();
+    keepRate();
+    sendPosition();
+  },
+
+  pause() {
+    cancelStallWatch();
+    if (!el.nativeAudio.ended) cancelEndFade();
+    updatePlayPauseButton(false);
+    if (state.isPlaying) markPaused();
+    updateMediaPositionState();
+    audioEngine.suspendAudioContextDebounced();
+    audioEngine.setAnalyserEnabled(false);
+    applyM3Cover();
+  },
+
+  ended: trackEnded,
+
+  loadedmetadata() {
+    goToPlace();
+    keepRate();
+    sendPosition();
+  },
+
+  durationchange() {
+    correctDuration();
+    sendPosition();
+  },
+
+  ratechange: sendPosition,
+
+  seeked() {
+    cancelEndFade();
+    sendPosition();
+    updateDiscordPresence();
+    state.forceLyricsScroll = true;
+    state.forceSnapLyrics = true;
+    state.lastActiveLyricIdx = -1;
+    highlightLyrics();
+    if (!state.isPlaying) wakeRenderLoop();
+  },
+
+  timeupdate() {
+    if (enforceTrackTrim()) return;
+    const position = el.nativeAudio.currentTime || 0;
+    const duration = trackDuration();
+    if (state.isTvKaraokeOpen) syncTvkProgress(position, duration);
+    if (miniLyricsShown()) updateMiniLyricsHighlight(position);
+    stepCrossfade(position, duration);
+    prefetchWhenDue(position, duration);
+    if (state.isPlaying) {
+      if (performance.now() - positionSentAt > POSITION_RESEND_MS) sendPosition();
+      return;
+    }
+    if (m3cEnabled()) m3cDraw(performance.now());
+    if (!isDraggingScrubber()) showPausedTime(position, duration);
+  },
+};
+
+function sendPosition(): void {
+  positionSentAt = performance.now();
+  updateMediaPositionState();
+}
+
+/** While music plays, the render loop writes the times. */
+function showPausedTime(position: number, duration: number): void {
+  const second = Math.floor(position);
+  if (second === lastTimeupdateSec) return;
+  lastTimeupdateSec = second;
+  highlightLyrics();
+  if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(position);
+  if (el.timeDuration) el.timeDuration.textContent = formatDuration(duration);
+}
+
+function highlightLyrics(): void {
+  if (state.isRightPanelOpen || state.isTvKaraokeOpen)
+    updateSyncedLyricsHighlight(el.nativeAudio.currentTime);
+}
+
+/** A newly loaded source can come back at normal speed. */
+function keepRate(): void {
+  const audio = el.nativeAudio;
+  const { rate, preservePitch } = audioEngine.playbackFor();
+  if (Math.abs(audio.playbackRate - rate) > 0.001 || audio.preservesPitch !== preservePitch) {
+    audioEngine.applySettings(audio);
+  }
+}
+
+/** Catalogues are a little off now and then; the sound itself knows its length. */
+function correctDuration(): void {
+  const track = state.currentTrack;
+  const { duration } = el.nativeAudio;
+  if (!track || !Number.isFinite(duration) || duration <= 1) return;
+  const seconds = Math.round(duration);
+  if (Math.abs(seconds - (track.duration || 0)) > 1.5) {
+    const copies = [...state.queue, ...state.playlists.flatMap(({ tracks }) => tracks ?? [])];
+    for (const copy of copies) if (isSameId(copy, track)) copy.duration = seconds;
+    track.duration = seconds;
+  }
+  if (el.timeDuration) el.timeDuration.textContent = formatDuration(seconds);
+}
+
+export function setUpElementEvents(): void {
+  for (const [name, handler] of Object.entries(handlers)) {
+    el.nativeAudio.addEventListener(name, handler);
+  }
+}

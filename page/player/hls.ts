@@ -1,0 +1,36 @@
+/** The component that plays HLS streams. Large and seldom needed: loaded with the first such stream. */
+
+import type Hls from 'hls.js';
+
+declare global {
+  interface Window {
+    Hls?: typeof Hls;
+  }
+}
+
+let loading: Promise<void> | null = null;
+
+/** None where it can't be had, or where this system can't run it. */
+export async function loadHls(): Promise<typeof Hls | null> {
+  if (!window.Hls) {
+    loading ??= addScript('hls.js').finally(() => {
+      loading = null;
+    });
+    await loading;
+  }
+  return window.Hls?.isSupported() ? window.Hls : null;
+}
+
+/** Resolves when the script has run or has failed; a failed one is removed, so that it can be tried again. */
+function addScript(address: string): Promise<void> {
+  return new Promise((resolve) => {
+    const script = document.createElement('script');
+    script.src = address;
+    script.onload = () => resolve();
+    script.onerror = () => {
+      script.remove();
+      resolve();
+    };
+    document.head.append(script);
+  });
+}

@@ -1,0 +1,115 @@
+/**
+ * What the player asks of the rooms around it. A function here stands in until its room is built; then
+ * its line becomes a re-export from there.
+ */
+
+import type { BlockList } from '../../shared/library-rules';
+import type { Track } from '../../shared/track';
+
+// page/library
+
+export function getBlocks(): BlockList {
+  return { artists: [], songs: [] };
+}
+
+export function isBlocked(_track: Track): boolean {
+  return false;
+}
+
+/** My Wave learns from songs that the listener left early. */
+export function recordWaveSkip(_track: Track): void {}
+
+/** Answers whether My Wave added songs to its queue. */
+export function extendMyWaveQueue(): Promise<boolean> {
+  return Promise.resolve(false);
+}
+
+export function renderQueueView(): void {}
+
+/** Whether the queue list on screen shows this very list at this length. */
+export function isQueueDrawn(_queue: readonly Track[]): boolean {
+  return true;
+}
+
+export function renderHistoryView(): void {}
+
+export function highlightPlayingRow(): void {}
+
+export function updateFavoriteIcon(): void {}
+
+export function getTrackThumbUrl(track: Track | null | undefined): string {
+  return track?.thumbnail ?? '';
+}
+
+/** Every cover address worth trying, best first. */
+export function trackArtCandidates(track: Track): string[] {
+  return [getTrackThumbUrl(track)].filter(Boolean);
+}
+
+/** Puts the next cover worth trying into the picture; empty when none is left. */
+export function nextPlayerArt(_track: Track, _image: HTMLImageElement): string {
+  return '';
+}
+
+export function rememberTrackArt(_canonicalId: string, _address: string): void {}
+
+// page/lyrics
+
+export function loadSyncedLyrics(_title: string, _artist: string, _loadToken: number): Promise<void> {
+  return Promise.resolve();
+}
+
+/** A new song starts its lyrics from the top. */
+export function rewindLyrics(): void {}
+
+export function updateSyncedLyricsHighlight(_position: number): void {}
+
+export function updateMiniLyricsHighlight(_position: number): void {}
+
+export function miniLyricsShown(): boolean {
+  return false;
+}
+
+export function updateLyricsPadding(): void {}
+
+export function syncTvkProgress(_position: number, _duration: number): void {}
+
+export function updateTvKaraokeMeta(): void {}
+
+/** Keeps the screen on while the karaoke view sings. */
+export function syncWakeLock(): void {}
+
+// page/look
+
+export function updateThemeFromState(): void {}
+
+export function refreshMeshCover(): void {}
+
+export function setCoverBg(_address: string): void {}
+
+export function analyzeCover(_address: string): Promise<{ accent: string; accent2?: string } | null> {
+  return Promise.resolve(null);
+}
+
+export function m3cSetImage(_address: string): void {}
+
+export function m3cEnabled(): boolean {
+  return false;
+}
+
+export function m3cStart(): void {}
+
+/** `time` is that of the animation clock. */
+export function m3cDraw(_time: number): void {}
+
+export function applyM3Cover(): void {}
+
+export function applyBannerFit(_fit: string): void {}
+
+export function applyUiOpacity(): void {}
+
+export function applyReducedMotionSetting(): void {}
+
+// page/accounts
+
+export { isPrivateSession } from '../accounts/private';

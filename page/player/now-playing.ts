@@ -1,0 +1,83 @@
+/** Shows the current song in the player bar and the side drawer, and tells the rest of the page. */
+
+import type { Track } from '../../shared/track';
+import { getTrackCanonicalId } from '../../shared/track-id';
+import { el } from '../shell/elements';
+import { emit } from '../shell/events';
+import { state } from '../shell/state';
+import { hideArtwork, swapArtwork, tintNowPlaying } from './artwork';
+import { formatDuration } from './duration';
+import {
+  getTrackThumbUrl,
+  highlightPlayingRow,
+  m3cSetImage,
+  nextPlayerArt,
+  refreshMeshCover,
+  rememberTrackArt,
+  setCoverBg,
+  updateFavoriteIcon,
+  updateThemeFromState,
+  updateTvKaraokeMeta,
+} from './neighbours';
+import { updateMediaArtwork, updateMediaSession } from './outward';
+import { showName } from './song-text';
+import { applyVisualEffects } from './sound/render-loop';
+
+export function updateNowPlayingUI(track: Track): void {
+  emit('plovik:track', track);
+  for (const title of [el.playbarTitle, el.rightPanelTitle]) showName(title, track.title, 'Untitled');
+  for (const artist of [el.playbarArtist, el.rightPanelArtist])
+    showName(artist, track.artist, 'Unknown artist');
+  showCovers(track);
+  el.btnPlaybarMore?.classList.toggle('hidden', track.platform === 'local');
+  if (track.duration && el.timeDuration) el.timeDuration.textContent = formatDuration(track.duration);
+
+  const cover = getTrackThumbUrl(track);
+  void tintNowPlaying(cover);
+  refreshMeshCover();
+  setCoverBg(cover);
+  updateFavoriteIcon();
+  applyVisualEffects();
+  highlightPlayingRow();
+  updateThemeFromState();
+  updateMediaSession();
+  if (state.isTvKaraokeOpen) updateTvKaraokeMeta();
+}
+
+function showCovers(track: Track): void {
+  const cover = getTrackThumbUrl(track);
+  m3cSetImage(cover);
+  showCover(el.playbarArtwork, el.artworkFallback, track, cover);
+  showCover(el.rightPanelCover, el.rightPanelFallback, track, cover);
+  if (!el.playbarArtwork) return;
+  el.playbarArtwork.onload = () => coverLoaded(track, cover);
+}
+
+function showCover(
+  image: HTMLImageElement | null,
+  fallback: HTMLElement | null,
+  track: Track,
+  cover: string,
+): void {
+  if (!image) return;
+  image.onerror = () => {
+    const next = nextPlayerArt(track, image);
+    showFallback(image, fallback, !next);
+    if (!next || image !== el.playbarArtwork) return;
+    m3cSetImage(next);
+    updateThemeFromState();
+  };
+  showFallback(image, fallback, !cover);
+  if (cover) swapArtwork(image, cover);
+}
+
+function showFallback(image: HTMLImageElement, fallback: HTMLElement | null, isMissing: boolean): void {
+  if (isMissing) hideArtwork(image);
+  fallback?.classList.toggle('hidden', !isMissing);
+}
+
+function coverLoaded(track: Track, wanted: string): void {
+  const loaded = el.playbarArtwork?.src ?? '';
+  if (loaded !== new URL(wanted, location.href).href) rememberTrackArt(getTrackCanonicalId(track), loaded);
+  updateMediaArtwork();
+}

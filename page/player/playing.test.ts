@@ -1,0 +1,334 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { state } from '../shell/state';
+import * as toasts from '../shell/toasts';
+import { setUpElementEvents } from './element-events';
+import { type FakeAudio, type FakeServer, fakePlayer, queueIds, song, streamOf } from './fake-player';
+import { setTrackLoading } from './loading';
+import { playNext, playPrev } from './queue-moves';
+import { restoreQueueState, saveQueueState } from './queue-store';
+import { resetShuffle } from './shuffle';
+import { setSleepTimer } from './sleep-timer';
+import { playTrack } from './start';
+import { pauseSmooth, togglePlayPause } from './transport';
+import { saveTrackTrim } from './trims';
+
+let audio: FakeAudio;
+let server: FakeServer;
+let said: string[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  ({ audio, server } = fakePlayer());
+  resetShuffle();
+  setUpElementEvents();
+  said = [];
+  vi.spyOn(toasts, 'showToast').mockImplementation((message) => void (message && said.push(String(message))));
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+/** Lets answers and events through, then the stream arrive. */
+async function settle(ms = 0): Promise<void> {
+  await vi.advanceTimersByTimeAsync(ms);
+}
+async function hear(): Promise<void> {
+  await settle();
+  audio.arrive();
+  await settle();
+}
+/** An answer that the test gives when it likes. */
+function held() {
+  let give: (answer: unknown) => void = () => {};
+  const answer = new Promise((resolve) => {
+    give = resolve;
+  });
+  return { answer, give };
+}
+const playing = () => (state.isPlaying && !audio.paused ? state.currentTrack?.id : null);
+
+test('of two songs clicked quickly only the second is ever heard', async () => {
+  const { answer, give } = held();
+  server.answers['/api/stream-info'] = (query) => (query.get('id') === 'a' ? answer : streamOf('b'));
+  void playTrack(song('a'));
+  await settle();
+  void playTrack(song('b'));
+  await hear();
+  give(streamOf('a'));
+  await settle(20_000);
+  expect(audio.heard).toEqual(['https://media.example/b']);
+  expect(playing()).toBe('b');
+  expect(said).toEqual([]);
+});
+
+test('a pause pressed while the song is looked up stays a pause', async () => {
+  const { answer, give } = held();
+  server.answers['/api/stream-info'] = () => answer;
+  void playTrack(song('a'));
+  await settle(1000);
+  togglePlayPause();
+  give(streamOf('a'));
+  await hear();
+  await settle(20_000);
+  expect(audio.heard).toEqual([]);
+  expect(state.trackLoading).toBe(false);
+
+  togglePlayPause();
+  await hear();
+  expect(playing()).toBe('a');
+  expect(server.asked.filter((path) => path.startsWith('/api/stream-info'))).toHaveLength(1);
+});
+
+test('pause fades first, and play within the fade keeps the element playing', async () => {
+  void playTrack(song('a'));
+  await hear();
+  pauseSmooth();
+  await settle(200);
+  expect(audio.paused).toBe(false);
+  togglePlayPause();
+  await settle(1000);
+  expect(playing()).toBe('a');
+  pauseSmooth();
+  await settle(300);
+  expect(audio.paused).toBe(true);
+});
+
+test('Next, Previous and the end of a queue that plays once', async () => {
+  const list = [song('a'), song('b'), song('c')];
+  void playTrack(list[0], list, 0, 'playlist');
+  await hear();
+  playNext();
+  await hear();
+  expect(queueIds()).toBe('a [b] c');
+  audio.finish();
+  await hear();
+  expect(queueIds()).toBe('a b [c]');
+
+  playPrev();
+  await hear();
+  playPrev();
+  await hear();
+  expect(queueIds()).toBe('[a] b c');
+  audio.currentTime = 3.5;
+  playPrev();
+  expect(audio.currentTime).toBe(0);
+
+  void playTrack(list[2]);
+  await hear();
+  audio.finish();
+  await settle(5000);
+  expect(playing()).toBe(null);
+  togglePlayPause();
+  await hear();
+  expect(queueIds()).toBe('[a] b c');
+  expect(playing()).toBe('a');
+});
+
+test('a song queued a second time keeps its own place', async () => {
+  const again = song('a');
+  const list = [song('a'), song('b'), again];
+  void playTrack(list[1], list, 1);
+  await hear();
+  playNext();
+  await hear();
+  expect(queueIds()).toBe('a b [a]');
+  void playTrack(song('d'), list, 0);
+  expect(queueIds()).toBe('[d] a b a');
+});
+
+test('repeat one plays the song again, but Next moves on', async () => {
+  const list = [song('a'), song('b')];
+  void playTrack(list[0], list, 0);
+  await hear();
+  Object.assign(state, { repeatMode: 'one', isRepeat: true });
+  audio.finish();
+  await settle();
+  expect(playing()).toBe('a');
+  expect(audio.currentTime).toBe(0);
+  playNext();
+  await hear();
+  expect(playing()).toBe('b');
+});
+
+test('"End of track" stops a repeated, trimmed song, and Play goes on', async () => {
+  const list = [song('a'), song('b')];
+  saveTrackTrim(list[0], { start: 10, end: 60 });
+  void playTrack(list[0], list, 0);
+  await hear();
+  Object.assign(state, { repeatMode: 'one', isRepeat: true });
+  const reach = async (position: number) => {
+    audio.currentTime = position;
+    audio.dispatchEvent(new Event('timeupdate'));
+    await settle();
+  };
+  await reach(5);
+  expect(audio.currentTime).toBe(10);
+  await reach(60);
+  expect(audio.currentTime).toBe(10);
+  setSleepTimer('end');
+  await reach(60);
+  expect(playing()).toBe(null);
+  expect(state.sleepTimer).toBe(null);
+});
+
+test('the trimmed last song of a queue ends it, and Play starts it over', async () => {
+  const list = [song('a'), song('b')];
+  saveTrackTrim(list[1], { start: 0, end: 60 });
+  void playTrack(list[1], list, 1);
+  await hear();
+  audio.currentTime = 60;
+  audio.dispatchEvent(new Event('timeupdate'));
+  await settle();
+  expect(playing()).toBe(null);
+  togglePlayPause();
+  await hear();
+  expect(playing()).toBe('a');
+});
+
+test('a song that cannot be played is skipped in a list, after one fresh lookup', async () => {
+  server.answers['/api/stream-info'] = (query) =>
+    query.get('id') === 'b' ? { success: false, error: 'Gone' } : streamOf(query.get('id') ?? '');
+  const list = [song('a'), song('b'), song('c')];
+  void playTrack(list[0], list, 0, 'playlist');
+  await hear();
+  playNext();
+  await settle(1300);
+  await hear();
+  expect(playing()).toBe('c');
+  expect(server.asked.filter((path) => /stream-info.* b$/.test(path))).toEqual([
+    '/api/stream-info b',
+    '/api/stream-info fresh b',
+  ]);
+  expect(said).toEqual(['Couldn\'t play "b", playing the next one']);
+});
+
+test('chosen by itself it is reported, and Play tries it again', async () => {
+  server.answers['/api/stream-info'] = () => ({ success: false, error: 'Gone' });
+  const list = [song('a'), song('b')];
+  void playTrack(list[0], list, 0, 'search');
+  await settle(5000);
+  expect(said).toEqual(['Gone']);
+  expect(state.trackLoading).toBe(false);
+
+  server.answers['/api/stream-info'] = () => streamOf('a');
+  togglePlayPause();
+  await hear();
+  expect(playing()).toBe('a');
+});
+
+test('a queue of failing songs is not skipped through for ever', async () => {
+  server.answers['/api/stream-info'] = () => ({ success: false, error: 'Gone' });
+  const list = [song('a'), song('b'), song('c')];
+  void playTrack(list[0], list, 0, 'playlist');
+  await settle(20_000);
+  expect(said).toHaveLength(3);
+  expect(said[2]).toBe('Gone');
+});
+
+test('a direct stream that fails goes through the proxy, then is looked up again where it was', async () => {
+  server.answers['/api/stream-info'] = () => streamOf('a', { proxyUrl: 'http://127.0.0.1/proxy' });
+  void playTrack(song('a', { platform: 'soundcloud' }));
+  await hear();
+  audio.currentTime = 90;
+  audio.fail(2);
+  await hear();
+  expect(audio.src).toBe('http://127.0.0.1/proxy');
+  expect(audio.currentTime).toBe(90);
+  audio.fail(4);
+  await hear();
+  expect(audio.src).toBe('https://media.example/a');
+  expect(audio.currentTime).toBe(90);
+  expect(playing()).toBe('a');
+});
+
+test('a stream that stops delivering goes on where it stopped, unless the listener paused', async () => {
+  void playTrack(song('a'));
+  await hear();
+  const stall = () => {
+    audio.currentTime = 90;
+    audio.readyState = 2;
+    audio.dispatchEvent(new Event('waiting'));
+  };
+  stall();
+  await settle(12_000);
+  await hear();
+  expect(audio.currentTime).toBe(90);
+  expect(playing()).toBe('a');
+
+  const { answer, give } = held();
+  server.answers['/api/stream-info'] = () => answer;
+  stall();
+  await settle(12_000);
+  togglePlayPause();
+  give(streamOf('a'));
+  await settle(1000);
+  await hear();
+  expect(playing()).toBe(null);
+  expect(audio.currentTime).toBe(90);
+});
+
+test('a load that hangs is looked up again once, then given up', async () => {
+  void playTrack(song('a'));
+  await settle(14_000);
+  expect(server.asked).not.toContain('/api/stream-info fresh a');
+  await settle(2000);
+  expect(server.asked).toContain('/api/stream-info fresh a');
+  await settle(16_000);
+  expect(said).toEqual(['Could not play this song. Try again or skip.']);
+  expect(audio.src).toBe('');
+});
+
+test('My Wave that takes its time does not disturb the playing song', async () => {
+  void playTrack(song('a'));
+  await hear();
+  setTrackLoading(true);
+  await settle(40_000);
+  expect(playing()).toBe('a');
+});
+
+test('the queue comes back paused, and Play goes on where it was', async () => {
+  const list = [song('a'), song('b')];
+  void playTrack(list[1], list, 1);
+  restoreQueueState();
+  await hear();
+  audio.currentTime = 60;
+  saveQueueState();
+  const stored = localStorage.getItem('plovik_queue_state') ?? '';
+
+  const restart = () => {
+    ({ audio, server } = fakePlayer());
+    setUpElementEvents();
+    localStorage.setItem('plovik_queue_state', stored);
+    restoreQueueState();
+  };
+  restart();
+  expect(queueIds()).toBe('a [b]');
+  expect(audio.heard).toEqual([]);
+  togglePlayPause();
+  togglePlayPause();
+  saveQueueState();
+  expect(JSON.parse(localStorage.getItem('plovik_queue_state') ?? '').position).toBe(60);
+  await hear();
+  expect(playing()).toBe('b');
+  expect(audio.currentTime).toBe(60);
+
+  restart();
+  void playTrack(state.queue[0]);
+  await hear();
+  expect(audio.currentTime).toBe(0);
+});
+
+test.each([
+  ['an index outside the queue', { queue: [song('a'), song('b')], queueIndex: 7, position: 'x' }, '[a] b'],
+  ['no queue', { queue: 'a' }, ''],
+  ['an empty queue', { queue: [] }, ''],
+])('restoring %s', (_, stored, queue) => {
+  localStorage.setItem('plovik_queue_state', JSON.stringify(stored));
+  restoreQueueState();
+  expect(queueIds()).toBe(queue);
+  expect(state.queueRestorePosition ?? 0).toBe(0);
+});

@@ -1,0 +1,124 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Track } from '../../shared/track';
+import { formatDuration } from './duration';
+import { fakePlayer, song } from './fake-player';
+import { lookupByQuery, needsLookup, nextPrefetchDue } from './lookup';
+import { handleMediaCommand } from './media-commands';
+import { positionState } from './now-playing-rules';
+import { getMediaArtwork } from './outward';
+import { songsToJson } from './stored-songs';
+import { streamTimeoutSeconds } from './stream-timeout';
+import { getTrackArt, setTrackArt } from './track-art';
+
+let server: ReturnType<typeof fakePlayer>['server'];
+beforeEach(() => {
+  ({ server } = fakePlayer());
+});
+
+test.each([
+  [undefined, '0:00'],
+  [0.5, '0:00'],
+  [65.9, '1:05'],
+  [3599, '59:59'],
+  [3600, '1:00:00'],
+  [7384, '2:03:04'],
+  [Number.POSITIVE_INFINITY, '0:00'],
+])('%s seconds read %s', (seconds, text) => expect(formatDuration(seconds)).toBe(text));
+
+test.each([
+  [9.9, 300, false],
+  [10, 300, true],
+  [0, 40, true],
+  [20, 0, false],
+  [Number.NaN, 300, false],
+])('at %s of %s s the next song is prepared: %s', (position, duration, due) => {
+  expect(nextPrefetchDue(position, duration)).toBe(due);
+});
+
+test.each([
+  [null, 12],
+  ['0', 12],
+  ['soon', 12],
+  ['3', 5],
+  ['45', 30],
+  ['20', 20],
+])('a stream timeout stored as %s is %s s', (stored, seconds) => {
+  if (stored) localStorage.setItem('plovik_stream_timeout', stored);
+  expect(streamTimeoutSeconds()).toBe(seconds);
+});
+
+const SEARCH_PAGE = 'https://www.youtube.com/results?search_query=band+hello';
+const chartSong = (searchQuery: string) => song('', { title: 'Hello', url: SEARCH_PAGE, searchQuery });
+const found = (id: string, duration: number): Track => song(id, { title: 'Hello', duration });
+
+test('a song known by name is searched for once, and the length tells the right recording', async () => {
+  const asked: string[] = [];
+  server.answers['/api/search'] = (query) => {
+    asked.push(query.get('platform') ?? '');
+    return { success: true, tracks: [asked.length === 1 ? found('live', 260) : found('album', 202)] };
+  };
+  const track = chartSong('band hello 1');
+  expect(needsLookup(track)).toBe(true);
+  const [first, second] = await Promise.all([lookupByQuery(track), lookupByQuery({ ...track })]);
+  expect(first?.id).toBe('album');
+  expect(second).toBe(first);
+  expect(asked).toEqual(['youtube', 'ytmusic']);
+});
+
+test('a search without result is made again next time', async () => {
+  const track = chartSong('band hello 2');
+  server.answers['/api/search'] = () => ({ success: false });
+  expect(await lookupByQuery(track)).toBe(null);
+  server.answers['/api/search'] = () => ({ success: true, tracks: [found('late', 200)] });
+  expect((await lookupByQuery(track))?.id).toBe('late');
+});
+
+test('the media controls get a cover only by an address they can load', () => {
+  expect(getMediaArtwork('https://x.example/a.PNG?s=1')).toHaveLength(5);
+  expect(getMediaArtwork('https://x.example/a.PNG?s=1')[0]?.type).toBe('image/png');
+  expect(getMediaArtwork(' data:image/webp;base64,AA ')[0]?.type).toBe('image/webp');
+  expect(getMediaArtwork('file:///a.png')).toEqual([]);
+  expect(getMediaArtwork('')).toEqual([]);
+});
+
+test('a position is told only with a length', () => {
+  const live = { duration: Number.POSITIVE_INFINITY, currentTime: 30, playbackRate: 0 };
+  expect(positionState(live, 0)).toBe(null);
+  expect(positionState(live, 20)).toEqual({ duration: 20, position: 20, playbackRate: 1 });
+});
+
+test('one press that arrives on two ways counts once', () => {
+  const { audio } = fakePlayer();
+  const at = vi.spyOn(performance, 'now');
+  const press = (ms: number, command: string) => {
+    at.mockReturnValue(1e6 + ms);
+    audio.currentTime = 100;
+    handleMediaCommand(command);
+    return audio.currentTime === 0;
+  };
+  expect([press(0, 'prev'), press(300, 'prev'), press(400, 'prev'), press(500, 'constructor')]).toEqual([
+    true,
+    false,
+    true,
+    false,
+  ]);
+  at.mockRestore();
+});
+
+test('art is kept per song, and empty records go', () => {
+  const track = song('a');
+  setTrackArt(track, { banner: 'https://x.example/b.mp4', cover: 'c' });
+  setTrackArt(track, { cover: null });
+  expect(getTrackArt(track)).toEqual({ banner: 'https://x.example/b.mp4' });
+  setTrackArt(track, { banner: null });
+  expect(localStorage.getItem('plovik_track_art')).toBe('{}');
+});
+
+test("stored songs never hold an address with this run's token", () => {
+  const stored = songsToJson([
+    song('a', { thumbnail: 'http://127.0.0.1:38472/api/local-cover?id=a&t=secret' }),
+  ]);
+  expect(stored).not.toContain('secret');
+  expect(stored).toContain('songs.example');
+});

@@ -1,0 +1,149 @@
+/**
+ * Starts a song: the one way from "play this" to sound. Everything up to the search for its stream happens
+ * at once, so that a caller finds the page on the new song as soon as `playTrack` returns.
+ */
+
+import { getTrackCanonicalId, isSameTrack } from '../../shared/track-id';
+import { api, apiUrl, tokenUrl } from '../shell/api';
+import { el } from '../shell/elements';
+import type { QueuedTrack } from '../shell/records';
+import { state } from '../shell/state';
+import { formatDuration } from './duration';
+import { pushPlayHistory, rememberPlayed } from './histories';
+import { setTrackLoading } from './loading';
+import { loadSyncedLyrics, recordWaveSkip, rewindLyrics } from './neighbours';
+import { updateNowPlayingUI } from './now-playing';
+import { dropPlace } from './place';
+import { updatePlayPauseButton } from './play-button';
+import { placeInQueue } from './queue';
+import { updateQueueBadge } from './queue-badge';
+import { loadStream, skipOnFailure } from './recovery';
+import { cancelEndFade, crossfadeOnTrackChange } from './sound/crossfade';
+import {
+  applyAudioSettings,
+  initAudioContext,
+  onTrackAudioTrackChange,
+  resetLevelWatcher,
+} from './sound/engine';
+import { resetProgress } from './sound/render-loop';
+import { cancelRequest, startUnlessPaused, unloadAudio } from './stream';
+
+interface Start {
+  list: readonly QueuedTrack[] | null;
+  index: number;
+  /** The list on screen that the song was chosen from. */
+  context: string | null;
+  /** Set where the player moved by itself along the queue, or back through what was heard. */
+  by?: 'next' | 'previous';
+}
+
+/** Going through one of these, people want the next song rather than a message when one can't be played. */
+const SKIP_CONTEXTS = new Set(['playlist', 'favorites', 'album', 'queue', 'history', 'local', 'artist']);
+
+/** My Wave takes a song left earlier than this for one that wasn't liked. */
+export const WAVE_SKIP_S = 12;
+
+const VIDEO_ID = /^[\w-]{11}$/;
+
+/** Albums look their other songs up while the first one plays; a new number tells them to stop. */
+export let currentAlbumPlayRunId = 0;
+
+export function nextAlbumRun(): number {
+  return ++currentAlbumPlayRunId;
+}
+
+export function playTrack(
+  track: QueuedTrack | null | undefined,
+  queueList: readonly QueuedTrack[] | null = null,
+  startIndex = -1,
+  context: string | null = null,
+): Promise<void> {
+  return start(track, { list: queueList, index: startIndex, context });
+}
+
+/** Next and Previous start an entry of the queue. */
+export function playEntry(track: QueuedTrack, by: 'next' | 'previous'): Promise<void> {
+  return start(track, { list: null, index: -1, context: null, by });
+}
+
+async function start(track: QueuedTrack | null | undefined, request: Start): Promise<void> {
+  if (!track || !el.nativeAudio) return;
+  leaveCurrentTrack(track, request);
+  resetPlayer(track);
+  state.loadToken++;
+  beginLoad(track, request);
+  await findSound(track);
+}
+
+function leaveCurrentTrack(track: QueuedTrack, { by, context }: Start): void {
+  resetLevelWatcher();
+  const left = state.currentTrack;
+  if (left && left.id !== track.id && by !== 'previous') pushPlayHistory(left);
+  if (left && state.myWaveActive && !state._isNaturalEnding && !isSameTrack(left, track)) {
+    const isRecorded = state._skipRecordedFor === getTrackCanonicalId(left);
+    if (!isRecorded && el.nativeAudio.currentTime < WAVE_SKIP_S) recordWaveSkip(left);
+  }
+  state._skipRecordedFor = null;
+  if (context !== 'album') currentAlbumPlayRunId++;
+}
+
+function resetPlayer(track: QueuedTrack): void {
+  cancelEndFade();
+  crossfadeOnTrackChange();
+  state.nextTrackPrefetched = false;
+  initAudioContext();
+  cancelRequest();
+  unloadAudio();
+  dropPlace();
+  state.queueRestorePosition = null;
+  state.pausedByUser = false;
+  rewindLyrics();
+  if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(0);
+  if (el.timeDuration) el.timeDuration.textContent = formatDuration(track.duration);
+  resetProgress();
+}
+
+function beginLoad(track: QueuedTrack, { list, index, context, by }: Start): void {
+  if (by === 'next' || SKIP_CONTEXTS.has(context ?? '')) skipOnFailure(state.loadToken);
+  setTrackLoading(true);
+  state.currentTrack = track;
+  onTrackAudioTrackChange();
+  state.currentTrackContext = context;
+  state.currentTrackIndexInContext = index;
+  placeInQueue(track, list, index);
+  updateQueueBadge();
+  rememberPlayed(track);
+  updateNowPlayingUI(track);
+  updatePlayPauseButton(false, true);
+  void loadSyncedLyrics(track.title, track.artist, state.loadToken);
+}
+
+async function findSound(track: QueuedTrack): Promise<void> {
+  if (track.platform === 'local' && VIDEO_ID.test(track.id)) {
+    const token = state.loadToken;
+    const isHere = await localFileHere(track.id);
+    if (token !== state.loadToken) return;
+    if (!isHere) becomeOnline(track);
+  }
+  if (track.platform !== 'local') return loadStream(track, false);
+  el.nativeAudio.preload = 'auto';
+  el.nativeAudio.src = tokenUrl(apiUrl('/api/library-file', { id: track.id }));
+  startUnlessPaused();
+  applyAudioSettings();
+}
+
+/** Downloaded on another device and synced here: its file is there, the song itself is on YouTube. */
+function becomeOnline(track: QueuedTrack): void {
+  track.platform = 'youtube';
+  track.url = `https://www.youtube.com/watch?v=${track.id}`;
+}
+
+/** Where it can't be told, the file gets its chance. */
+async function localFileHere(id: string): Promise<boolean> {
+  if (!state.localTracks.length) {
+    const tracks = await api('GET /api/library').catch(() => null);
+    if (!Array.isArray(tracks)) return true;
+    state.localTracks = tracks;
+  }
+  return state.localTracks.some((track) => track.id === id);
+}

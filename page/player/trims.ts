@@ -1,0 +1,79 @@
+/** The part of a song that the listener keeps: stored per song, and held to while it plays. */
+
+import type { Track } from '../../shared/track';
+import { getTrackCanonicalId } from '../../shared/track-id';
+import { type TrackTrim, trimAction } from '../../shared/trim';
+import { isRecord, safeJson } from '../shell/base';
+import { el } from '../shell/elements';
+import { state } from '../shell/state';
+import { playNextNaturally, queueFinished } from './queue-moves';
+import { isDraggingScrubber } from './scrubber';
+import { crossfade } from './sound/crossfade';
+
+const KEY = 'plovik_track_trims';
+
+let trims: Record<string, TrackTrim> | null = null;
+
+export function getTrackTrim(track: Track | null | undefined): TrackTrim | null {
+  return (track && readTrims()[getTrackCanonicalId(track)]) || null;
+}
+
+export function saveTrackTrim(track: Track | null | undefined, trim: TrackTrim | null): void {
+  if (!track) return;
+  const all = { ...readTrims() };
+  const key = getTrackCanonicalId(track);
+  if (trim) all[key] = { ...trim, updatedAt: Date.now() };
+  else delete all[key];
+  trims = all;
+  localStorage.setItem(KEY, JSON.stringify(all));
+}
+
+/** After another page or a sync wrote them. */
+export function forgetTrims(): void {
+  trims = null;
+}
+
+function readTrims(): Record<string, TrackTrim> {
+  if (!trims) {
+    const stored = safeJson(KEY, null);
+    trims = isRecord(stored) ? (stored as Record<string, TrackTrim>) : {};
+  }
+  return trims;
+}
+
+/** The first step of every tick; true when it moved the song, so that the tick's other work is void. */
+export function enforceTrackTrim(): boolean {
+  const audio = el.nativeAudio;
+  if (isDraggingScrubber()) return false;
+  const trim = getTrackTrim(state.currentTrack);
+  const action = trimAction(trim, audio.currentTime);
+  if (!trim || !action || (action === 'end' && audio.paused)) return false;
+  if (action === 'start') {
+    audio.currentTime = trim.start;
+  } else if (state.sleepTimer?.mode === 'end' || (!state.isRepeat && queueFinished())) {
+    // What stops at a song's real end stops here too.
+    audio.pause();
+    audio.dispatchEvent(new Event('ended'));
+  } else if (state.isRepeat) {
+    audio.currentTime = trim.start;
+  } else {
+    if (crossfade.triggered) crossfade.fadeInPending = true;
+    playNextNaturally();
+  }
+  return true;
+}
+
+/** A trimmed song starts at its kept part without waiting for a tick. */
+function skipToStart(): void {
+  const trim = getTrackTrim(state.currentTrack);
+  if (trim && trimAction(trim, el.nativeAudio.currentTime) === 'start')
+    el.nativeAudio.currentTime = trim.start;
+}
+
+export function setUpTrims(): void {
+  el.nativeAudio.addEventListener('loadedmetadata', skipToStart);
+  el.nativeAudio.addEventListener('play', skipToStart);
+  window.addEventListener('storage', ({ key }) => {
+    if (!key || key.endsWith(KEY)) forgetTrims();
+  });
+}
