@@ -1,0 +1,115 @@
+import type { ApiAnswer, SearchPlatform } from '../../shared/api';
+import { rerankTracks } from '../../shared/search-rank';
+import type { Track } from '../../shared/track';
+import { sendJson } from '../answers';
+import type { Call } from '../api-server';
+import { cacheSearchResult, log, searchCache } from '../core';
+import { prefetchTrack } from '../songs/prefetch';
+import { executeYtDlp } from '../stream/ytdlp';
+import { markCached } from './cached-songs';
+import { readFlatEntries, trackOfEntry } from './flat-entry';
+import { searchYoutubeMusic } from './search-ytmusic';
+import { dropUnplayable, soundcloudFlatSearch } from './soundcloud';
+import { directYoutubeSearch } from './youtube-page';
+import { ytmCorrectedQuery } from './ytm-client';
+
+interface Outcome {
+  status: number;
+  body: ApiAnswer<'GET /api/search'>;
+}
+
+interface Source {
+  name: string;
+  /** The songs in the source's own order, marked where cached. Fails when the source can't be asked. */
+  find: (query: string, limit: number) => Promise<Track[]>;
+  /** The page tells a failure of YouTube Music apart from one of the request. */
+  failureStatus: number;
+}
+
+const sources: Record<SearchPlatform, Source> = {
+  youtube: { name: 'YouTube', find: searchYoutube, failureStatus: 500 },
+  ytmusic: { name: 'YouTube Music', find: searchYoutubeMusic, failureStatus: 200 },
+  soundcloud: { name: 'SoundCloud', find: searchSoundcloudSongs, failureStatus: 500 },
+};
+
+const DEFAULT_LIMIT = 20;
+const MAX_LIMIT = 50;
+
+/** Lets the answer go out before the first song's stream is looked up. */
+const PREFETCH_DELAY_MS = 60;
+
+export async function handleSearch({ response, query }: Call): Promise<void> {
+  const text = (query.q ?? '').trim();
+  if (!text) return sendJson(response, 400, { success: false, error: 'empty search' });
+  const platform = isSource(query.platform) ? query.platform : 'youtube';
+  const wanted = Number.parseInt(query.limit ?? '', 10) || DEFAULT_LIMIT;
+  const limit = Math.min(MAX_LIMIT, Math.max(1, wanted));
+  const { status, body } = await search(platform, text, limit);
+  sendJson(response, status, body);
+}
+
+function isSource(platform: string | undefined): platform is SearchPlatform {
+  return platform !== undefined && Object.hasOwn(sources, platform);
+}
+
+/** Searches for the same share one run, and its answer for five minutes. Failures are not remembered. */
+function search(platform: SearchPlatform, query: string, limit: number): Promise<Outcome> {
+  const key = `${platform}:${query}:${limit}`;
+  const known = searchCache.get(key) as Promise<Outcome> | Outcome['body'] | undefined;
+  if (known instanceof Promise) return known;
+  if (known) return Promise.resolve({ status: 200, body: known });
+  const running = runSearch(platform, query, limit).then((outcome) => {
+    if (outcome.body.success) cacheSearchResult(key, outcome.body);
+    else if (searchCache.get(key) === running) searchCache.delete(key);
+    return outcome;
+  });
+  searchCache.set(key, running);
+  return running;
+}
+
+async function runSearch(platform: SearchPlatform, query: string, limit: number): Promise<Outcome> {
+  const { name, find, failureStatus } = sources[platform];
+  try {
+    const found = await find(query, limit);
+    const [first] = found;
+    if (first) setTimeout(() => void prefetchTrack(first), PREFETCH_DELAY_MS).unref();
+    return { status: 200, body: { success: true, tracks: rerankTracks(query, found) } };
+  } catch (error) {
+    log('warn', `${name} search failed`, error);
+    const body = { success: false, error: `${name} is unavailable` } as const;
+    return { status: failureStatus, body: failureStatus === 200 ? { ...body, tracks: [] } : body };
+  }
+}
+
+async function searchYoutube(query: string, limit: number): Promise<Track[]> {
+  const songs = await directYoutubeSearch(query);
+  if (songs.length > 0) return songs.slice(0, limit);
+  const output = await executeYtDlp(
+    [
+      `ytsearch${limit}:${query}`,
+      '--dump-single-json',
+      '--flat-playlist',
+      '--skip-download',
+      '--no-warnings',
+      '--extractor-args',
+      'youtube:player_client=android',
+    ],
+    25_000,
+    { priority: 'play', reason: 'search' },
+  );
+  return markCached(readFlatEntries(output).map((entry) => trackOfEntry(entry, 'youtube')));
+}
+
+/** SoundCloud corrects no typing errors, so YouTube Music is asked what a search with few results meant. */
+async function searchSoundcloudSongs(query: string, limit: number): Promise<Track[]> {
+  const find = async (text: string) => (await soundcloudFlatSearch(text, limit, 'play', 'search')).entries;
+  let entries = await find(query);
+  if (entries.length < 3) {
+    const corrected = await ytmCorrectedQuery(query);
+    const more = corrected ? await find(corrected).catch(() => []) : [];
+    const ids = new Set(entries.map(({ id }) => id));
+    entries = [...entries, ...more.filter(({ id }) => !ids.has(id))].slice(0, limit);
+  }
+  const playable = await dropUnplayable(entries);
+  return markCached(playable.map((entry) => trackOfEntry(entry, 'soundcloud')));
+}

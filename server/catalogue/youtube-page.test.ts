@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { readResultsPage } from './youtube-page';
+
+const CHANNEL = `UC${'n'.repeat(22)}`;
+
+function resultsPage(items: unknown[]): string {
+  const sections = [{ itemSectionRenderer: { contents: items } }, { continuationItemRenderer: {} }];
+  const primaryContents = { sectionListRenderer: { contents: sections } };
+  const data = { contents: { twoColumnSearchResultsRenderer: { primaryContents } } };
+  return `<html><script>var ytInitialData = ${JSON.stringify(data)};</script><script>var x = {};</script></html>`;
+}
+
+test('videos become songs, everything else on the page is passed over', () => {
+  const video = {
+    videoId: 'songsong001',
+    title: { runs: [{ text: 'Night Drive (Explicit)' }] },
+    ownerText: {
+      runs: [{ text: 'Nova', navigationEndpoint: { browseEndpoint: { browseId: CHANNEL } } }],
+    },
+    lengthText: { simpleText: '3:20' },
+    thumbnail: { thumbnails: [{ url: 'small' }, { url: 'large' }] },
+  };
+  const items = [
+    { channelRenderer: {} },
+    { videoRenderer: video },
+    { videoRenderer: { videoId: 'bare0000001' } },
+  ];
+  expect(readResultsPage(resultsPage(items))).toEqual([
+    {
+      id: 'songsong001',
+      title: 'Night Drive (Explicit)',
+      artist: 'Nova',
+      artistId: CHANNEL,
+      duration: 200,
+      thumbnail: 'large',
+      url: 'https://www.youtube.com/watch?v=songsong001',
+      platform: 'youtube',
+      isExplicit: true,
+    },
+    expect.objectContaining({ title: 'untitled', artist: 'unknown artist', duration: 0, thumbnail: '' }),
+  ]);
+});
+
+test('a page in another form has no songs', () => {
+  expect(readResultsPage('<html>Before you continue</html>')).toEqual([]);
+  expect(readResultsPage(resultsPage([{ playlistRenderer: {} }]))).toEqual([]);
+});

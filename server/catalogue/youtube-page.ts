@@ -1,0 +1,73 @@
+import { isExplicitText } from '../../shared/library-rules';
+import type { Track } from '../../shared/track';
+import { isSpamOrUnofficial, parseDurationSeconds } from '../../shared/track-rules';
+import { origins } from '../outside/origins';
+import { requestText } from '../outside/request-text';
+
+import { watchAddress } from '../stream/youtube-address';
+import { markCached } from './cached-songs';
+import { at, listAt, textAt } from './json';
+import { channelId } from './youtube-ids';
+
+const HEADERS = {
+  'User-Agent':
+    'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36',
+  'Accept-Language': 'en-US,en;q=0.9',
+};
+
+const MAX_PAGE_BYTES = 16 * 1024 * 1024;
+
+/** The songs on YouTube's results page for a text; an empty list whenever the page can't be had or read. */
+export async function directYoutubeSearch(query: string, filterSpam = false): Promise<Track[]> {
+  try {
+    const address = `${origins.youtube}/results?search_query=${encodeURIComponent(query)}`;
+    const page = await requestText(address, { headers: HEADERS, idleMs: 7000, maxBytes: MAX_PAGE_BYTES });
+    const songs = readResultsPage(page.text).filter(
+      (song) => !filterSpam || !isSpamOrUnofficial(song.title, song.duration, song.artist),
+    );
+    return await markCached(songs);
+  } catch {
+    return [];
+  }
+}
+
+export function readResultsPage(page: string): Track[] {
+  const data = /var ytInitialData = (\{.*?\});<\/script>/.exec(page)?.[1];
+  if (!data) return [];
+  const sections = listAt(
+    JSON.parse(data),
+    'contents',
+    'twoColumnSearchResultsRenderer',
+    'primaryContents',
+    'sectionListRenderer',
+    'contents',
+  );
+  return sections
+    .flatMap((section) => listAt(section, 'itemSectionRenderer', 'contents'))
+    .map((item) => at(item, 'videoRenderer'))
+    .filter((video) => textAt(video, 'videoId') !== '')
+    .map(readVideo);
+}
+
+function readVideo(video: unknown): Track {
+  const id = textAt(video, 'videoId');
+  const title = textAt(video, 'title', 'runs', 0, 'text');
+  const owner = at(video, 'ownerText', 'runs', 0);
+  const artistId = channelId(at(owner, 'navigationEndpoint', 'browseEndpoint', 'browseId'));
+  const isExplicit =
+    isExplicitText(title) ||
+    listAt(video, 'badges').some((badge) =>
+      /explicit/i.test(textAt(badge, 'metadataBadgeRenderer', 'label')),
+    );
+  return {
+    id,
+    title: title || 'untitled',
+    artist: textAt(owner, 'text') || 'unknown artist',
+    ...(artistId ? { artistId } : {}),
+    duration: parseDurationSeconds(textAt(video, 'lengthText', 'simpleText')),
+    thumbnail: textAt(listAt(video, 'thumbnail', 'thumbnails').at(-1), 'url'),
+    url: watchAddress(id),
+    platform: 'youtube',
+    ...(isExplicit ? { isExplicit: true } : {}),
+  };
+}
