@@ -1,10 +1,17 @@
 import type { HostApi } from '../host/bridge/channels';
+import type { PlayerInterface } from './shell/core';
 
 declare global {
   /** What other scripts than the music page's own find on the window. */
   interface Window {
     /** The bridge to the host; missing where the page is opened in a plain browser. */
     hostAPI?: HostApi;
+    /** The player, from "plovik:ready" on. */
+    PlovikCore?: PlayerInterface;
+    /** Called by the host for the film website's mini player. */
+    SelvoMusicCommand?: (command: string) => void;
+    /** Searches for what the film website's visitor wants to hear. */
+    SelvoMusicSearch?: (query: unknown, source?: unknown) => void;
     /** Tries the next cover of an image whose picture failed; for the script in the page's head. */
     plovikArtNext?: (image: HTMLImageElement) => void;
   }

@@ -1,10 +1,15 @@
 /** The music page's start, in order. Nothing else of the page runs by itself. */
 
 import { followSearchPlatform } from '../shared/track-id';
+import { setUpUniverseTabs } from '../universes/tabs';
 import { installProfiles } from './accounts/profiles';
+import { handleMediaCommand } from './player/media-commands';
+import { restoreQueueState } from './player/queue-store';
+import { setUpPlayer } from './player/set-up';
 import { apiBase } from './shell/api';
 import { beginBoot } from './shell/boot';
 import { setUpCompactLayout } from './shell/compact';
+import { createCore, searchMusic } from './shell/core';
 import { setUpDrawer } from './shell/drawer';
 import { findElements } from './shell/elements';
 import { reportUncaughtErrors } from './shell/error-report';
@@ -52,13 +57,21 @@ async function start(): Promise<void> {
   });
   showScale();
 
+  setUpPlayer();
   setUpWindowButtons();
+  setUpUniverseTabs('music', showToast);
   setUpViews();
   setUpDrawer();
   setUpCompactLayout();
   setUpRail();
 
   applyWelcomeResult();
+  restoreQueueState();
+
+  window.PlovikCore = createCore();
+  window.SelvoMusicCommand = handleMediaCommand;
+  window.SelvoMusicSearch = searchMusic;
+  searchFromAddress();
   emit('plovik:ready');
 }
 
@@ -68,4 +81,10 @@ async function findServer(): Promise<void> {
   } catch (error) {
     console.warn('Failed to get server port:', error);
   }
+}
+
+/** The film website can open this page to hear a song. */
+function searchFromAddress(): void {
+  const query = new URLSearchParams(location.search);
+  searchMusic(query.get('q'), query.get('src'));
 }

@@ -1,3 +1,5 @@
+/// <reference path="../globals.d.ts" />
+
 import { expect, test } from 'vitest';
 import { escapeHtml, pool } from './base';
 

@@ -1,5 +1,7 @@
 /** The side drawer over the content: the playing song with its lyrics, or the queue. */
 
+import { renderQueueView, syncWakeLock } from '../player/neighbours';
+import { wakeRenderLoop } from '../player/sound/render-loop';
 import { openDialogs } from './dialogs';
 import { byId, el } from './elements';
 import { state } from './state';
@@ -8,26 +10,13 @@ type DrawerTab = 'now' | 'queue';
 
 const QUEUE_ROW_HEIGHT = 64;
 
-const followers: (() => void)[] = [];
-let drawQueue = () => {};
-
-/** Runs after the drawer opened, closed or changed its tab. */
-export function afterDrawerChange(run: () => void): void {
-  followers.push(run);
-}
-
-/** Draws the queue list each time the drawer opens on it. */
-export function whenQueueShown(draw: () => void): void {
-  drawQueue = draw;
-}
-
 export function openPanelDrawer(tab: DrawerTab = state.drawerTab): void {
   state.drawerTab = tab;
   state.isRightPanelOpen = true;
   // Shown first: the list draws only the rows in sight and has to measure itself.
   syncDrawerUI();
   if (tab !== 'queue') return;
-  drawQueue();
+  renderQueueView();
   scrollToCurrentSong();
 }
 
@@ -43,6 +32,8 @@ export function togglePanelDrawer(tab: DrawerTab): void {
 
 function syncDrawerUI(): void {
   const { isRightPanelOpen: open, drawerTab } = state;
+  // A paused song has no frames running that would draw what comes in sight.
+  if (open) wakeRenderLoop();
   el.rightPanel?.classList.toggle('hidden', !open);
   for (const tab of tabs()) {
     const current = tab.dataset.drawerTab === drawerTab;
@@ -53,7 +44,7 @@ function syncDrawerUI(): void {
   byId('drawer-queue')?.classList.toggle('hidden', drawerTab !== 'queue');
   mark(el.btnToggleLyricsPanel, open && drawerTab === 'now');
   mark(byId('btn-toggle-queue'), open && drawerTab === 'queue');
-  for (const run of followers) run();
+  syncWakeLock();
 }
 
 function mark(button: HTMLElement | null, on: boolean): void {

@@ -170,6 +170,10 @@ export function readLook() {
   };
 }
 
+export function readFont(): string {
+  return readText('plovik_font', 'google');
+}
+
 /** Fills the record from the page's storage. Called once, by the page's start. */
 export function createState(sound: SoundState = neutralSound()): State {
   return Object.assign(state, freshState(), sound);
@@ -196,7 +200,7 @@ function freshState(): OwnState {
     trAuto: isStored('plovik_tr_auto', 'true'),
     uiScale: readScale(),
     meshBrightness: readWhole('plovik_mesh_brightness', 100),
-    appFont: readText('plovik_font', 'google'),
+    appFont: readFont(),
     vfx: readEffects(),
     favorites: safeArray<Track>('varnoli_favorites'),
     history: safeArray<Track>('varnoli_history'),

@@ -1,0 +1,67 @@
+/** The first-run page: five steps to a player of one's own, which can be skipped at any moment. */
+
+import type { WelcomeDetail } from '../host/bridge/channels';
+import { setUpRipples, store } from '../page/shell/welcome/controls';
+import { setUpLauncherStep } from '../page/shell/welcome/launcher-step';
+import { setUpPlaylistStep } from '../page/shell/welcome/playlist-step';
+import { setUpSteps } from '../page/shell/welcome/steps';
+import { setUpStyleStep } from '../page/shell/welcome/style-step';
+import { setUpSwitchesStep } from '../page/shell/welcome/switches-step';
+import { fillLogos } from './logo';
+
+const READY_MS = 700;
+const CLOSE_MS = 500;
+const SKIP_MS = 450;
+
+document.addEventListener('DOMContentLoaded', start);
+
+function start(): void {
+  fillLogos();
+  setUpRipples();
+  const look = setUpStyleStep();
+  const switches = setUpSwitchesStep();
+  const launcher = setUpLauncherStep();
+  const playlist = setUpPlaylistStep();
+  setUpSteps(() => {});
+  wireWindowButtons();
+
+  let finished = false;
+  const finish = async () => {
+    if (finished) return;
+    finished = true;
+    await playlist.lookUpLeftOver();
+    document.getElementById('btn-finish')?.classList.add('done');
+    const detail: WelcomeDetail = {
+      theme: look(),
+      ...switches(),
+      discord: false,
+      launcher: launcher(),
+      spotify: playlist.found(),
+    };
+    store('plovik_welcome_theme', JSON.stringify(detail.theme));
+    store('plovik_welcome_done', '1');
+    setTimeout(() => {
+      closeCard();
+      setTimeout(() => window.hostAPI?.welcomeFinish(detail), CLOSE_MS);
+    }, READY_MS);
+  };
+  document.getElementById('btn-finish')?.addEventListener('click', () => void finish());
+  document.getElementById('btn-skip')?.addEventListener('click', () => {
+    if (finished) return;
+    finished = true;
+    closeCard();
+    setTimeout(() => window.hostAPI?.welcomeFinish({ skipped: true }), SKIP_MS);
+  });
+}
+
+function closeCard(): void {
+  document.getElementById('wiz-card')?.classList.add('closing');
+}
+
+function wireWindowButtons(): void {
+  const { hostAPI } = window;
+  const [minimize, close] = ['btn-minimize', 'btn-close'].map((id) => document.getElementById(id));
+  minimize?.addEventListener('click', () => hostAPI?.minimizeWindow());
+  close?.addEventListener('click', () => hostAPI?.closeWindow());
+  for (const button of [minimize, close]) button?.classList.toggle('hidden', !hostAPI);
+}
