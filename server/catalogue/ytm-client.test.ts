@@ -1,4 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { searchCache, setUpCore } from '../core';
 import { requestText } from '../outside/request-text';
 import { parseYtmDuration } from './ytm-answer';
@@ -34,8 +37,10 @@ const rows = (kind: string, count: number, about = 'Nova • Album • 3:20') =>
 /** What YouTube Music has, by kind. A status stands for a refusal. */
 let music: { songs: unknown[] | number; videos: unknown[] | number };
 
+const home = mkdtempSync(path.join(tmpdir(), 'selvo-ytm-'));
+beforeAll(() => setUpCore({ dataDir: home }));
+afterAll(() => rmSync(home, { recursive: true }));
 beforeEach(() => {
-  setUpCore({ dataDir: `/tmp/selvo-test-${process.pid}` });
   searchCache.clear();
   vi.mocked(requestText).mockImplementation(async (_, { body = '' }) => {
     const found = JSON.parse(body).params === YTM_VIDEOS_PARAMS ? music.videos : music.songs;

@@ -1,0 +1,155 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Track } from '../../shared/track';
+import { ApiServer } from '../api-server';
+import { getServerToken, searchCache, setUpCore } from '../core';
+import { prefetchTrack } from '../songs/prefetch';
+import { executeYtDlp } from '../stream/ytdlp';
+import type { FlatEntry } from './flat-entry';
+import { handleSearch } from './search';
+import { dropUnplayable, soundcloudFlatSearch } from './soundcloud';
+import { directYoutubeSearch } from './youtube-page';
+import { searchYtmMixed, ytmCorrectedQuery } from './ytm-client';
+
+vi.mock('../songs/prefetch');
+vi.mock('../stream/ytdlp');
+vi.mock('./soundcloud');
+vi.mock('./youtube-page');
+vi.mock(import('./ytm-client'), async (original) => ({
+  ...(await original()),
+  searchYtmMixed: vi.fn(),
+  ytmCorrectedQuery: vi.fn(),
+}));
+
+const home = mkdtempSync(path.join(tmpdir(), 'selvo-search-'));
+const server = new ApiServer(async (call) => {
+  await handleSearch(call);
+  return true;
+});
+let port = 0;
+
+beforeAll(async () => {
+  setUpCore({ dataDir: home });
+  port = await server.start(0);
+});
+afterAll(async () => {
+  await server.stop();
+  rmSync(home, { recursive: true });
+});
+beforeEach(() => {
+  vi.resetAllMocks();
+  vi.mocked(directYoutubeSearch).mockResolvedValue([]);
+  vi.mocked(executeYtDlp).mockRejectedValue(new Error('no network'));
+  searchCache.clear();
+});
+
+async function search(query: string): Promise<{ status: number; body: { tracks?: Track[] } }> {
+  const response = await fetch(`http://127.0.0.1:${port}/api/search?${query}`, {
+    headers: { 'X-Plovik-Token': getServerToken() },
+  });
+  return { status: response.status, body: (await response.json()) as { tracks?: Track[] } };
+}
+
+const song = (id: string, title: string): Track => ({
+  id,
+  title,
+  artist: 'Nova',
+  duration: 200,
+  thumbnail: '',
+  url: `https://www.youtube.com/watch?v=${id}`,
+  platform: 'youtube',
+});
+
+const ytDlpFinds = (...entries: FlatEntry[]) =>
+  vi.mocked(executeYtDlp).mockResolvedValue(JSON.stringify({ entries }));
+
+test('equal searches get one ranked answer, and the first song found is prepared', async () => {
+  vi.mocked(directYoutubeSearch).mockResolvedValue([song('a', 'Rain (Cover)'), song('b', 'Rain')]);
+  const [first, second] = await Promise.all([search('q=+rain+'), search('q=rain&limit=abc')]);
+  expect(first.body.tracks?.map(({ id }) => id)).toEqual(['b', 'a']);
+  expect(second).toEqual(first);
+  expect(await search('q=rain&limit=20')).toEqual(first);
+  expect(directYoutubeSearch).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(prefetchTrack).toHaveBeenCalledWith(expect.objectContaining({ id: 'a' })));
+});
+
+test.each([
+  ['q=rain&limit=-3', 1],
+  ['q=rain&limit=0', 20],
+  ['q=rain&limit=80', 50],
+])('%s gives %d songs', async (query, count) => {
+  const songs = Array.from({ length: 60 }, (_, i) => song(`${i}`, `Rain ${i}`));
+  vi.mocked(directYoutubeSearch).mockResolvedValue(songs);
+  expect((await search(query)).body.tracks).toHaveLength(count);
+});
+
+test('an empty search asks nobody', async () => {
+  expect(await search('q=+')).toEqual({ status: 400, body: { success: false, error: 'empty search' } });
+  expect(directYoutubeSearch).not.toHaveBeenCalled();
+});
+
+test('yt-dlp searches YouTube when the results page gives nothing; a failure is not remembered', async () => {
+  const failed = { status: 500, body: { success: false, error: 'YouTube is unavailable' } };
+  expect(await search('q=rain')).toEqual(failed);
+  ytDlpFinds({ id: 'songsong001', title: 'Rain', channel: 'Nova' });
+  expect((await search('q=rain')).body.tracks).toEqual([
+    { ...song('songsong001', 'Rain'), duration: 0, isCached: false },
+  ]);
+});
+
+test('SoundCloud searches with few results are tried again as YouTube Music corrects them', async () => {
+  const [one, two] = [
+    { id: '1', title: 'Rain' },
+    { id: '2', title: 'More rain' },
+  ] as const;
+  const found = { rian: [one], rain: [one, two] };
+  vi.mocked(soundcloudFlatSearch).mockImplementation(async (query) => ({
+    entries: found[query as keyof typeof found],
+  }));
+  vi.mocked(dropUnplayable).mockImplementation(async (entries) => [...entries]);
+  vi.mocked(ytmCorrectedQuery).mockResolvedValue('rain');
+  const { body } = await search('q=rian&platform=soundcloud');
+  expect(body.tracks?.map(({ id }) => id)).toEqual(['1', '2']);
+});
+
+test('YouTube Music is left alone after three failures, and yt-dlp reads its page meanwhile', async () => {
+  vi.mocked(searchYtmMixed).mockRejectedValue(new Error('ytmusic status 503'));
+  const unavailable = { success: false, tracks: [], error: 'YouTube Music is unavailable' };
+  for (let i = 0; i < 3; i++) {
+    expect(await search('q=rain&platform=ytmusic')).toEqual({ status: 200, body: unavailable });
+  }
+  vi.mocked(executeYtDlp).mockImplementation(async (args) => {
+    if (args.includes('--print')) return '\nNA\nWren - Topic\n';
+    const entries: FlatEntry[] = [
+      { id: 'advertising', title: 'Sponsored rain' },
+      { id: 'livestream1', title: 'Rain', live_status: 'is_live' },
+      { id: 'toolongsong', title: 'Rain', duration: 1201 },
+      { id: 'ownartist01', title: 'One', artists: ['Nova', 'Wren'] },
+      { id: 'lookedup001', title: 'Two' },
+    ];
+    return JSON.stringify({ entries });
+  });
+  const { body } = await search('q=rain&platform=ytmusic');
+  expect(body.tracks?.map(({ title, artist }) => [title, artist])).toEqual([
+    ['One', 'Nova, Wren'],
+    ['Two', 'Wren'],
+  ]);
+  expect(searchYtmMixed).toHaveBeenCalledTimes(3);
+});
+
+test('where nobody knows the artist, the title may tell', async () => {
+  vi.mocked(searchYtmMixed).mockResolvedValue([]);
+  vi.mocked(executeYtDlp).mockImplementation(async (args) => {
+    if (args.includes('--print')) throw new Error('no network');
+    const titles = ['Nova - Song - Live', 'Nova - ', 'Song'];
+    return JSON.stringify({ entries: titles.map((title, i) => ({ id: `nameless00${i}`, title })) });
+  });
+  const { body } = await search('q=nova&platform=ytmusic');
+  expect(body.tracks?.map(({ title, artist }) => [title, artist])).toEqual([
+    ['Nova - ', 'Nova'],
+    ['Song', 'Unknown Artist'],
+    ['Song - Live', 'Nova'],
+  ]);
+});
