@@ -14,9 +14,13 @@ import { setUpDrawer } from './shell/drawer';
 import { findElements } from './shell/elements';
 import { reportUncaughtErrors } from './shell/error-report';
 import { emit, on } from './shell/events';
+import { setUpKeys } from './shell/keys';
 import { OFTEN_SHOWN } from './shell/often-shown';
+import { setUpPressFeedback } from './shell/press';
 import { setUpRail } from './shell/rail';
+import { setUpRailDrawer } from './shell/rail-drawer';
 import { addTokenToRequests } from './shell/request-token';
+import { setUpRowHold } from './shell/row-hold';
 import { applyScale, rebaseScale, showScale } from './shell/scale';
 import { createState, readScale, state } from './shell/state';
 import { guardStorage } from './shell/storage-guard';
@@ -62,6 +66,10 @@ async function start(): Promise<void> {
   setUpUniverseTabs('music', showToast);
   setUpViews();
   setUpDrawer();
+  setUpRailDrawer();
+  setUpPressFeedback();
+  setUpRowHold();
+  setUpKeys();
   setUpCompactLayout();
   setUpRail();
 
