@@ -9,7 +9,7 @@ export function startDebugOutput(env = process.env): void {
   if (env.PLOVIK_METRICS === '1') setInterval(printMetrics, metricsInterval(env.PLOVIK_METRICS_MS)).unref();
 }
 
-export function metricsInterval(text = ''): number {
+function metricsInterval(text = ''): number {
   return Math.max(1000, Number.parseInt(text, 10) || 5000);
 }
 

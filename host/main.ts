@@ -19,7 +19,7 @@ import { failSmokeRun, isSmokeRun } from './smoke-run';
 import { setUpSystemChannels } from './system-channels';
 import { setUpUniverses } from './universes';
 import { undoBootTry } from './version-choice';
-import { createWindow, setUpWindowChannels } from './window';
+import { openWindow, setUpWindowChannels } from './window';
 
 // The boot module starts the application by loading this one.
 main();
@@ -62,16 +62,18 @@ function runGUI(): void {
   void app.whenReady().then(async () => {
     setPermissionRules(session.defaultSession);
     startDebugOutput();
-    await open();
+    await openOrExit(async () => {
+      setUpCore(serverSurroundings());
+      await openWindow();
+    });
     // macOS: a click on the Dock icon.
-    app.on('activate', () => (mainWindow() ? showMainWindow() : void open()));
+    app.on('activate', () => (mainWindow() ? showMainWindow() : void openOrExit(openWindow)));
   });
 }
 
-async function open(): Promise<void> {
+async function openOrExit(open: () => Promise<void>): Promise<void> {
   try {
-    setUpCore(serverSurroundings());
-    await createWindow();
+    await open();
   } catch (error) {
     logError('The window could not be opened', error);
     if (isSmokeRun()) {

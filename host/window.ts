@@ -15,8 +15,17 @@ import { confirmBootTry } from './version-choice';
 import { minimumSize } from './window-bounds';
 import { persistWindowState, readWindowState } from './window-state';
 
+let opening: Promise<void> | undefined;
+
 /** Opens the one window on the chooser, once the server and the machine have answered. */
-export async function createWindow(): Promise<void> {
+export function openWindow(): Promise<void> {
+  opening ??= createWindow().finally(() => {
+    opening = undefined;
+  });
+  return opening;
+}
+
+async function createWindow(): Promise<void> {
   await startServer();
   const machine = await readMachine({
     graphics: () => app.getGPUInfo('basic'),
