@@ -1,0 +1,136 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { rememberStreamHeaders } from '../../server/stream/stream-memory';
+import { inWorld, world } from '../world/control';
+import { ask, open, openServer, stopServer } from './local-server';
+
+const PUBLIC = '203.0.113.10';
+const picture = `GIF89a${'.'.repeat(600)}`;
+
+/** Something on the listener's own machine that no outside address may lead to. */
+let home: Server;
+let homeAsked = 0;
+let homePort = 0;
+
+beforeAll(async () => {
+  home = createServer((_, response) => {
+    homeAsked++;
+    response.end(picture);
+  });
+  await new Promise<void>((done) => home.listen(0, '127.0.0.1', done));
+  homePort = (home.address() as AddressInfo).port;
+  await openServer();
+});
+beforeEach(() => world.reset());
+afterAll(async () => {
+  home.close();
+  await stopServer();
+});
+
+/** A host of its own for every test, so that what the server remembers of one doesn't reach another. */
+async function host(name: string, ...addresses: string[]): Promise<string> {
+  await world.name(`${name}.world.test`, ...addresses.map((address) => [address]));
+  return `${name}.world.test`;
+}
+
+test.runIf(inWorld)('neither proxy leads into the home network', async () => {
+  const redirecting = await host('redirecting', PUBLIC);
+  await world.trouble(redirecting, { status: 302, headers: { location: `http://127.0.0.1:${homePort}/` } });
+  const changing = await host('changing', PUBLIC, '127.0.0.1');
+  const leadingHome = await host('leading-home', '127.0.0.1');
+
+  for (const address of [
+    `http://127.0.0.1:${homePort}/`,
+    `http://localhost:${homePort}/`,
+    `http://${leadingHome}:${homePort}/`,
+    `https://${redirecting}/`,
+  ]) {
+    expect(String((await ask('/api/audio-proxy', { url: address })).body)).toBe('Blocked target');
+    expect((await ask('/api/image-proxy', { url: address })).status).toBe(404);
+  }
+  // Public when tested, private when asked again: nobody listens at the tested address's port.
+  await ask('/api/audio-proxy', { url: `http://${changing}:${homePort}/` });
+  await host('changing', PUBLIC, '127.0.0.1');
+  await ask('/api/image-proxy', { url: `http://${changing}:${homePort}/` });
+  expect(homeAsked).toBe(0);
+});
+
+test.runIf(inWorld)(
+  'media streams as the resolver would fetch it, in the range that was asked for',
+  async () => {
+    const media = await host('media', PUBLIC);
+    await world.trouble(media, {
+      status: 206,
+      headers: { 'content-range': 'bytes 5-9/10', 'set-cookie': 'a=1', 'content-type': 'audio/webm' },
+      body: 'music',
+    });
+    const url = `https://${media}/song?exactly=this%20text`;
+    rememberStreamHeaders(url, { 'User-Agent': 'resolver' });
+    const answer = await ask('/api/audio-proxy', { url }, { headers: { Range: 'bytes=5-', Cookie: 'b=2' } });
+    expect(answer).toMatchObject({
+      status: 206,
+      headers: {
+        'content-range': 'bytes 5-9/10',
+        'content-type': 'audio/webm',
+        'access-control-allow-origin': '*',
+      },
+    });
+    expect(answer.headers).not.toHaveProperty('set-cookie');
+    const [asked] = await world.asked(media);
+    expect(asked?.headers).toMatchObject({ 'user-agent': 'resolver', range: 'bytes=5-' });
+    expect(asked?.headers).not.toHaveProperty('cookie');
+  },
+);
+
+test.runIf(inWorld)('five redirects are followed, the sixth is handed over', async () => {
+  const media = await host('circling', PUBLIC);
+  await world.trouble(media, { status: 302, headers: { location: '/again' } });
+  const answer = await ask('/api/audio-proxy', { url: `https://${media}/` });
+  expect(answer).toMatchObject({ status: 302, headers: { location: '/again' } });
+  expect(await world.asked(media)).toHaveLength(6);
+});
+
+test.runIf(inWorld)(
+  'a seek ends the download that it replaces, and a cut one is not passed off as whole',
+  async () => {
+    const media = await host('slow', PUBLIC);
+    await world.trouble(media, { body: 'x'.repeat(100_000), stallAt: 5000 });
+    const player = await open('/api/audio-proxy', { url: `https://${media}/` });
+    player.on('error', () => {}).destroy();
+    const [asked] = await world.untilAsked(media, 1, true);
+    expect(asked?.end).toBe('cut');
+
+    await world.trouble(media, { body: 'x'.repeat(100_000), cutAt: 5000 });
+    await expect(ask('/api/audio-proxy', { url: `https://${media}/` })).rejects.toThrow('aborted');
+  },
+);
+
+test.runIf(inWorld)('a cover is fetched once and then kept, whatever becomes of its host', async () => {
+  const covers = await host('covers', PUBLIC);
+  await world.trouble(covers, { body: picture, headers: { 'content-type': 'image/jpeg' } });
+  const url = `https://${covers}/front.jpg`;
+  const first = await ask('/api/image-proxy', { url });
+  expect(first).toMatchObject({ status: 200, headers: { 'content-type': 'image/gif' } });
+  await world.trouble(covers, { refused: true });
+  expect(String((await ask('/api/image-proxy', { url })).body)).toBe(picture);
+  expect(await world.asked(covers)).toHaveLength(1);
+});
+
+test.runIf(inWorld)('what is no picture is not passed on, and a host that fails is left alone', async () => {
+  const covers = await host('broken-covers', PUBLIC);
+  const url = `https://${covers}/front.jpg`;
+  for (const body of [
+    '<p>Sorry</p>'.repeat(100),
+    picture.slice(0, 499),
+    `GIF${'.'.repeat(8 * 1024 * 1024)}`,
+  ]) {
+    await world.trouble(covers, { body });
+    expect((await ask('/api/image-proxy', { url })).status).toBe(404);
+  }
+  await world.trouble(covers, { refused: true });
+  expect((await ask('/api/image-proxy', { url })).status).toBe(404);
+  const asked = (await world.asked(covers)).length;
+  expect((await ask('/api/image-proxy', { url: `https://${covers}/other.jpg` })).status).toBe(404);
+  expect(await world.asked(covers)).toHaveLength(asked);
+});
