@@ -2,27 +2,33 @@
 
 import type { WelcomeDetail } from '../host/bridge/channels';
 import { setUpRipples, store } from '../page/shell/welcome/controls';
+import { drawFirstShape, startShape } from '../page/shell/welcome/hero-shape';
+import { playIntro } from '../page/shell/welcome/intro';
 import { setUpLauncherStep } from '../page/shell/welcome/launcher-step';
 import { setUpPlaylistStep } from '../page/shell/welcome/playlist-step';
 import { setUpSteps } from '../page/shell/welcome/steps';
 import { setUpStyleStep } from '../page/shell/welcome/style-step';
 import { setUpSwitchesStep } from '../page/shell/welcome/switches-step';
-import { fillLogos } from './logo';
 
 const READY_MS = 700;
 const CLOSE_MS = 500;
 const SKIP_MS = 450;
+/** The shape rests a moment when its step comes back. */
+const SHAPE_DELAY_MS = 600;
 
 document.addEventListener('DOMContentLoaded', start);
 
 function start(): void {
-  fillLogos();
+  drawFirstShape();
+  void playIntro();
   setUpRipples();
   const look = setUpStyleStep();
   const switches = setUpSwitchesStep();
   const launcher = setUpLauncherStep();
   const playlist = setUpPlaylistStep();
-  setUpSteps(() => {});
+  const resumeShape = () => startShape(SHAPE_DELAY_MS);
+  setUpSteps(resumeShape);
+  document.addEventListener('visibilitychange', resumeShape);
   wireWindowButtons();
 
   let finished = false;
@@ -30,7 +36,7 @@ function start(): void {
     if (finished) return;
     finished = true;
     await playlist.lookUpLeftOver();
-    document.getElementById('btn-finish')?.classList.add('done');
+    showReady();
     const detail: WelcomeDetail = {
       theme: look(),
       ...switches(),
@@ -52,6 +58,11 @@ function start(): void {
     closeCard();
     setTimeout(() => window.hostAPI?.welcomeFinish({ skipped: true }), SKIP_MS);
   });
+}
+
+function showReady(): void {
+  document.getElementById('btn-finish-text')?.replaceChildren('Tout est prêt !');
+  document.querySelector('#btn-finish use')?.setAttribute('href', '#i-check');
 }
 
 function closeCard(): void {

@@ -23,7 +23,12 @@ let switchTimer = 0;
 /** Gives a section its content. Its button stays out of sight as long as nobody does. */
 export function fillRailDrawer(mode: Mode, draw: () => void): void {
   drawings.set(mode, draw);
-  byId(BUTTONS[mode])?.classList.remove('hidden');
+  showButtons();
+}
+
+function showButtons(): void {
+  for (const mode of MODES) byId(BUTTONS[mode])?.classList.toggle('hidden', !drawings.has(mode));
+  document.querySelector('.sidebar > .rail-divider')?.classList.toggle('hidden', !drawings.size);
 }
 
 export function isRailDrawerOpen(): boolean {
@@ -87,9 +92,9 @@ function markButtons(): void {
 }
 
 export function setUpRailDrawer(): void {
+  showButtons();
   for (const mode of MODES) {
     const button = byId(BUTTONS[mode]);
-    button?.classList.toggle('hidden', !drawings.has(mode));
     button?.addEventListener('click', () => (shown === mode ? closeRailDrawer() : openRailDrawer(mode)));
   }
   byId('btn-close-rail-drawer')?.addEventListener('click', closeRailDrawer);

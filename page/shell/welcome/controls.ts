@@ -26,21 +26,20 @@ export function store(key: string, value: string): void {
 /** A circle that grows from where a button was pressed. */
 export function setUpRipples(): void {
   document.addEventListener('click', (event) => {
-    const control =
-      event.target instanceof Element && event.target.closest<HTMLElement>('button, .look-card');
+    const control = event.target instanceof Element && event.target.closest<HTMLElement>('button');
     if (!control) return;
     const box = control.getBoundingClientRect();
     const size = Math.max(box.width, box.height);
     const byPointer = event.detail > 0;
     const ripple = document.createElement('span');
-    ripple.className = 'ripple';
+    ripple.className = 'wiz-ripple';
     Object.assign(ripple.style, {
       width: `${size}px`,
       height: `${size}px`,
       left: `${byPointer ? event.clientX - box.left - size / 2 : 0}px`,
       top: `${byPointer ? event.clientY - box.top - size / 2 : 0}px`,
     });
-    control.querySelector(':scope > .ripple')?.remove();
+    control.querySelector(':scope > .wiz-ripple')?.remove();
     control.append(ripple);
     setTimeout(() => ripple.remove(), RIPPLE_MS);
   });

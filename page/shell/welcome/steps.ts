@@ -2,7 +2,6 @@
 
 import { byId } from '../elements';
 
-const COUNT = 5;
 const OUT_MS = 200;
 const IN_MS = 250;
 
@@ -13,49 +12,36 @@ export function currentStep(): number {
   return step;
 }
 
-/** `onArrival` runs when the new step has come in sight. */
-export function setUpSteps(onArrival: (step: number) => void): void {
-  for (const button of document.querySelectorAll('[data-step-by]')) {
-    button.addEventListener('click', () => {
-      const by = Number(button.getAttribute('data-step-by'));
-      goTo(step + by, onArrival);
-    });
+/** `onArrival` runs when another step has come in sight. */
+export function setUpSteps(onArrival: () => void): void {
+  for (const button of document.querySelectorAll<HTMLElement>('[data-go]')) {
+    button.addEventListener('click', () => goTo(Number(button.dataset.go), onArrival));
   }
-  markStep();
 }
 
-function goTo(target: number, onArrival: (step: number) => void): void {
+function goTo(target: number, onArrival: () => void): void {
   const from = byId(`step-${step}`);
   const to = byId(`step-${target}`);
-  if (busy || target === step || !from || !to) return;
+  const card = byId('wiz-card');
+  if (busy || target === step || !from || !to || !card) return;
   busy = true;
-  const [away, toward] = target > step ? ['left', 'right'] : ['right', 'left'];
+  const forward = target > step;
+  const leaving = forward ? 'leave-left' : 'leave-right';
+  const coming = forward ? 'enter-right' : 'enter-left';
   step = target;
-  from.dataset.leaving = away;
-  markStep();
+  from.classList.add(leaving);
+  // The card takes the next step's width at once.
+  card.dataset.step = String(step);
   setTimeout(() => {
-    delete from.dataset.leaving;
+    from.classList.remove(leaving);
     from.classList.add('hidden');
-    to.dataset.coming = toward;
     to.classList.remove('hidden');
-    byId('wiz-card')?.scrollTo(0, 0);
-    onArrival(step);
+    to.classList.add(coming);
+    card.scrollTop = 0;
+    onArrival();
     setTimeout(() => {
-      delete to.dataset.coming;
+      to.classList.remove(coming);
       busy = false;
     }, IN_MS);
   }, OUT_MS);
-}
-
-/** The card's width and the dots follow this mark. */
-function markStep(): void {
-  document.body.dataset.step = String(step);
-  for (const dots of document.querySelectorAll('.wiz-dots')) {
-    const marks = Array.from({ length: COUNT }, (_, index) => {
-      const dot = document.createElement('i');
-      dot.classList.toggle('active', index + 1 === step);
-      return dot;
-    });
-    dots.replaceChildren(...marks);
-  }
 }

@@ -15,14 +15,14 @@ export function setUpStyleStep(): () => WelcomeLook {
     for (const card of cards) {
       const chosen = card.dataset.preset === look.preset;
       card.classList.toggle('selected', chosen);
-      card.setAttribute('aria-pressed', String(chosen));
+      card.setAttribute('aria-checked', String(chosen));
     }
     label('wiz-hue', `${hueName(look.h)} (${look.h}°)`);
     label('wiz-brightness', `${look.b}%`);
     label('wiz-saturation', `${look.s}%`);
     const root = document.documentElement.style;
     for (const [token, colour] of Object.entries(coloursOf(look))) root.setProperty(token, colour);
-    root.setProperty('--logo-tint', logoTint(look));
+    byId('wiz-logo')?.setAttribute('style', `color: ${logoTint(look)}`);
   };
 
   for (const card of cards) {
@@ -48,5 +48,5 @@ function mixed(): WelcomeLook {
 }
 
 function label(id: string, text: string): void {
-  document.querySelector(`output[for="${id}"]`)?.replaceChildren(text);
+  byId(`${id}-label`)?.replaceChildren(text);
 }

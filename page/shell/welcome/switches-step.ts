@@ -29,7 +29,7 @@ export function setUpSwitchesStep(): () => SwitchesAnswer {
     if (!address) return;
     answer.background = address;
     store('plovik_welcome_bg', address);
-    pick?.closest('.wiz-row')?.querySelector('.wiz-row-text')?.replaceChildren(fileName(address));
+    byId('wiz-bg-text')?.replaceChildren(fileName(address));
   };
   pick?.addEventListener('click', () => void pickBackground());
   return () => answer;
