@@ -74,10 +74,10 @@ export async function handleOfflineDelete({ response, query }: Call): Promise<vo
 }
 
 export async function handleClearOfflineLibrary({ response }: Call): Promise<void> {
-  for (const file of await readdir(core.cacheDir).catch(() => [])) {
+  for (const file of await readdir(core.cacheDir)) {
     if (SONG_FILE.test(file)) await remove(path.join(core.cacheDir, file));
   }
-  for (const file of await readdir(core.thumbnailsDir).catch(() => [])) {
+  for (const file of await readdir(core.thumbnailsDir)) {
     await remove(path.join(core.thumbnailsDir, file));
   }
   trackMetadataIndex.clear();

@@ -1,6 +1,8 @@
 import type { ApiPath } from '../shared/api';
+import type { Platform } from '../shared/track';
 import { sendJson } from './answers';
 import type { Call } from './api-server';
+import { handleSearch } from './catalogue/search';
 import { handleLyricsStream, handleState } from './now-playing';
 import {
   handleCheckCache,
@@ -10,7 +12,10 @@ import {
   handleOfflineLibrary,
 } from './offline-library';
 import { handleImageProxy } from './pictures/image-proxy';
+import { handleLocalTrack } from './songs/local-track';
+import { prefetchTrack } from './songs/prefetch';
 import { handleAudioProxy } from './stream/audio-proxy';
+import { handleStreamInfo } from './stream/stream-lookup';
 import { ensureTools, toolsStatus } from './tools/tools';
 
 interface Route {
@@ -21,6 +26,11 @@ interface Route {
 }
 
 const routes: Route[] = [
+  { path: '/api/search', serve: handleSearch },
+
+  { path: '/api/stream-info', serve: handleStreamInfo },
+  { path: '/api/prefetch', serve: handlePrefetch },
+  { path: '/api/local-track', serve: handleLocalTrack },
   { path: '/api/audio-proxy', serve: handleAudioProxy },
   { path: '/api/image-proxy', serve: handleImageProxy },
 
@@ -43,6 +53,14 @@ export async function route(call: Call): Promise<boolean> {
   const found = routes.find((row) => row.path === call.path && (!row.method || row.method === method));
   await found?.serve(call);
   return Boolean(found);
+}
+
+/** Answers at once: nobody waits for a song that may never be played. */
+function handlePrefetch({ response, query }: Call): void {
+  const { url = '', id = '', platform, next } = query;
+  const song = { url, id, platform: (platform || 'youtube') as Platform };
+  void prefetchTrack(song, next === '1' ? 'normal' : 'background');
+  sendJson(response, 200, { success: true });
 }
 
 /** Answers at once; the page follows the install through its status. */

@@ -1,8 +1,9 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import { publicAddressOf, type Resolver } from './public-address';
-import { openRequest, type RequestOptions } from './request';
+import { isRedirect, openRequest, type RequestOptions } from './request';
 
-export interface GuardedOptions extends RequestOptions {
+export interface GuardedOptions extends Omit<RequestOptions, 'method' | 'body'> {
+  method?: 'GET' | 'HEAD';
   /** Redirects to follow; the one after the last is handed over like any other answer. */
   maxRedirects?: number;
   resolve?: Resolver;
@@ -22,12 +23,6 @@ export class RefusedAddress extends Error {
   constructor(readonly reason: 'private host' | 'bad address') {
     super(reason);
   }
-}
-
-const REDIRECTS = new Set([301, 302, 303, 307, 308]);
-
-export function isRedirect({ statusCode = 0, headers }: IncomingMessage): boolean {
-  return REDIRECTS.has(statusCode) && Boolean(headers.location);
 }
 
 /**
@@ -53,7 +48,10 @@ export async function guardedFetch(address: string, options: GuardedOptions = {}
 }
 
 /** The whole body, or null when it is longer than `maxBytes`. */
-export async function readBody({ headers, body }: GuardedAnswer, maxBytes: number): Promise<Buffer | null> {
+export async function readBody(
+  { headers, body }: Pick<GuardedAnswer, 'headers' | 'body'>,
+  maxBytes: number,
+): Promise<Buffer | null> {
   if (Number(headers['content-length']) > maxBytes) {
     body.destroy();
     return null;

@@ -4,8 +4,9 @@ import type { LookupFunction } from 'node:net';
 import type { Address } from './public-address';
 
 export interface RequestOptions {
-  method?: 'GET' | 'HEAD';
+  method?: 'GET' | 'HEAD' | 'POST';
   headers?: Record<string, string>;
+  body?: string;
   /** Gives up when the connection has been silent for so long, also while the body is read. */
   idleMs?: number;
   /** Ends the request, or its answer's body, at once. */
@@ -22,6 +23,12 @@ const clients = {
   'https:': { open: https.request, agents: agentPair(https.Agent) },
 };
 
+const REDIRECTS = new Set([301, 302, 303, 307, 308]);
+
+export function isRedirect({ statusCode = 0, headers }: IncomingMessage): boolean {
+  return REDIRECTS.has(statusCode) && Boolean(headers.location);
+}
+
 /** Connections made to a tested address are kept apart, so that none of the others is ever reused for them. */
 function agentPair(Agent: typeof http.Agent) {
   const options = { keepAlive: true, maxFreeSockets: 8 };
@@ -37,7 +44,7 @@ export function openRequest(
   options: RequestOptions = {},
   target?: Address,
 ): Promise<IncomingMessage> {
-  const { method = 'GET', headers, idleMs = 60_000, signal } = options;
+  const { method = 'GET', headers, body, idleMs = 60_000, signal } = options;
   const { open, agents } = clients[url.protocol === 'https:' ? 'https:' : 'http:'];
   return new Promise((resolve, reject) => {
     const outgoing = open(url, {
@@ -62,8 +69,22 @@ export function openRequest(
       if (stale && !answer && !signal?.aborted) resolve(openRequest(url, options, target));
       else reject(error);
     });
-    outgoing.end();
+    outgoing.end(body);
   });
+}
+
+/** The answer of one of our services, through its redirects, none of which may leave https. */
+export async function openService(
+  address: string,
+  options: RequestOptions,
+  redirectsLeft: number,
+): Promise<IncomingMessage> {
+  const url = new URL(address);
+  if (url.protocol !== 'https:') throw new Error(`Not a secure address: ${address}`);
+  const answer = await openRequest(url, options);
+  if (!isRedirect(answer) || redirectsLeft <= 0) return answer;
+  answer.destroy();
+  return openService(new URL(answer.headers.location ?? '', url).href, options, redirectsLeft - 1);
 }
 
 function answerAlways(target: Address): LookupFunction {

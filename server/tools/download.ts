@@ -3,20 +3,12 @@ import { createReadStream, createWriteStream } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
-import { isRedirect } from '../outside/guarded-fetch';
-import { openRequest, SilentConnection } from '../outside/request';
+import { openService, SilentConnection } from '../outside/request';
 
 const MAX_REDIRECTS = 6;
 
-/** A release file, or its project's checksum list: only ever over https, wherever it is redirected. */
-async function get(address: string, redirectsLeft = MAX_REDIRECTS): Promise<IncomingMessage> {
-  const url = new URL(address);
-  if (url.protocol !== 'https:') throw new Error(`Not a secure address: ${address}`);
-  const answer = await openRequest(url, { headers: { 'User-Agent': 'Plovik' } });
-  if (isRedirect(answer) && redirectsLeft > 0) {
-    answer.destroy();
-    return get(new URL(answer.headers.location ?? '', url).href, redirectsLeft - 1);
-  }
+async function get(address: string): Promise<IncomingMessage> {
+  const answer = await openService(address, { headers: { 'User-Agent': 'Plovik' } }, MAX_REDIRECTS);
   if (answer.statusCode === 200) return answer;
   answer.destroy();
   throw new Error(`HTTP ${answer.statusCode} for ${address}`);
