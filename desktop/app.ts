@@ -5,6 +5,7 @@ import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { BrowserWindow, useEngine } from './browser-window';
 import { Engine, type ScreenSize } from './engine';
+import { session } from './session';
 import { SingleInstance } from './single-instance';
 
 type PathName = 'home' | 'appData' | 'userData' | 'temp' | 'downloads' | 'music' | 'exe' | 'logs';
@@ -49,6 +50,7 @@ class App extends EventEmitter {
   private next: RelaunchOptions | undefined;
   private ready = false;
   private ending = false;
+  private quitting = false;
   private gpuStatus: Record<string, string> = {};
 
   constructor() {
@@ -69,7 +71,8 @@ class App extends EventEmitter {
       if (!this.ending) setImmediate(() => this.quit());
     });
     onScreen(await engine.readScreen());
-    useEngine(engine);
+    await session.defaultSession.grantTo(engine);
+    useEngine(engine, () => this.windowClosed());
     this.ready = true;
     this.emit('ready');
     this.markReady();
@@ -123,8 +126,21 @@ class App extends EventEmitter {
     this.next = options;
   }
 
+  private windowClosed(): void {
+    if (this.quitting || BrowserWindow.getAllWindows().length) return;
+    if (this.listenerCount('window-all-closed')) this.emit('window-all-closed');
+    else this.quit();
+  }
+
   quit(): void {
-    if (this.ending) return;
+    if (this.ending || this.quitting) return;
+    this.quitting = true;
+    this.closeEverything();
+    // A window or a listener that said no keeps the application running.
+    this.quitting = this.ending;
+  }
+
+  private closeEverything(): void {
     let prevented = false;
     const event = { preventDefault: () => (prevented = true) };
     this.emit('before-quit', event);

@@ -19,10 +19,12 @@ export interface WindowOptions extends Partial<Rectangle> {
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
 let engine: Engine | undefined;
+let onClosed: () => void = () => {};
 
 /** Called once, before the application is told that it is ready. */
-export function useEngine(started: Engine): void {
+export function useEngine(started: Engine, windowClosed: () => void): void {
   engine = started;
+  onClosed = windowClosed;
 }
 
 /**
@@ -204,6 +206,7 @@ export class BrowserWindow extends EventEmitter {
     this.destroyed = true;
     BrowserWindow.all = BrowserWindow.all.filter((window) => window !== this);
     this.emit('closed');
+    onClosed();
   }
 
   private setState(state: WindowState, event?: string): void {

@@ -60,7 +60,7 @@ export class Engine {
       '--remote-debugging-pipe',
       `--user-data-dir=${folder}`,
       ...(isHeadless ? ['--headless=new', '--screen-info={1920x1080 workAreaBottom=40}'] : []),
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...mergeFeatures([...switches, ...ownSwitches]),
     ];
     // A process group of its own, so that ending the application never leaves a part of it behind.

@@ -1,0 +1,104 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright-core';
+
+export interface LaunchOptions {
+  /** A home of an earlier launch, to start again where it was left. */
+  home?: string;
+  args?: string[];
+  env?: Record<string, string>;
+}
+
+/** The running application, driven from outside as a person would. */
+export class Application {
+  private constructor(
+    readonly home: string,
+    readonly process: ChildProcess,
+    readonly page: Page,
+    private readonly browser: Browser,
+    private readonly lines: string[],
+  ) {}
+
+  static async launch({ home, args = [], env = {} }: LaunchOptions = {}): Promise<Application> {
+    const folder = home ?? (await mkdtemp(join(tmpdir(), 'selvo-')));
+    const port = await freePort();
+    const flags = [process.env.PLOVIK_FLAGS, `remote-debugging-port=${port}`].filter(Boolean).join(';');
+    const child = spawn(process.execPath, ['build/desktop/run.js', ...args], {
+      env: { ...process.env, ...homeEnvironment(folder), PLOVIK_FLAGS: flags, ...env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    const lines: string[] = [];
+    child.stdout.on('data', (text) => lines.push(String(text)));
+    child.stderr.on('data', (text) => lines.push(String(text)));
+    const browser = await connect(port, child, lines);
+    const [page] = browser.contexts().flatMap((context) => context.pages());
+    if (!page) throw new Error(`The application has no window.\n${lines.join('')}`);
+    return new Application(folder, child, page, browser, lines);
+  }
+
+  /** What the application printed so far. */
+  output(): string {
+    return this.lines.join('');
+  }
+
+  /** Goes from the first page of a start to the music page and waits until it is ready. */
+  async openMusic(): Promise<Page> {
+    const { page } = this;
+    await page.locator('#universe-music').click();
+    await page.waitForURL(/(index|welcome)\.html/);
+    if (page.url().includes('welcome.html')) {
+      await page.getByRole('button', { name: 'Passer' }).click();
+      await page.waitForURL(/index\.html/);
+    }
+    await page.waitForFunction(() => 'PlovikCore' in window);
+    return page;
+  }
+
+  /** Ends the application as its own Quit does, and keeps its home for another launch. */
+  async quit(): Promise<void> {
+    const ended = new Promise((resolve) => this.process.once('exit', resolve));
+    this.process.kill('SIGTERM');
+    await ended;
+    await this.browser.close().catch(() => {});
+  }
+
+  async close(): Promise<void> {
+    await this.quit();
+    await rm(this.home, { recursive: true, force: true });
+  }
+}
+
+/** Every folder that the application could write to lies in this home. */
+export function homeEnvironment(home: string): Record<string, string> {
+  return {
+    HOME: home,
+    XDG_CONFIG_HOME: join(home, 'config'),
+    XDG_DATA_HOME: join(home, 'data'),
+    XDG_CACHE_HOME: join(home, 'cache'),
+    PLOVIK_DATA_DIR: join(home, 'selvo'),
+  };
+}
+
+function freePort(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const server = createServer();
+    server.once('error', reject);
+    server.listen(0, '127.0.0.1', () => {
+      const address = server.address();
+      server.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
+    });
+  });
+}
+
+/** The debugging port opens a moment after the process; an attempt costs nothing. */
+async function connect(port: number, child: ChildProcess, lines: string[]): Promise<Browser> {
+  for (;;) {
+    if (child.exitCode !== null) throw new Error(`The application ended at once.\n${lines.join('')}`);
+    const open = await fetch(`http://127.0.0.1:${port}/json/version`).catch(() => null);
+    if (open?.ok) return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
