@@ -1,8 +1,11 @@
 /** What Discord may show of the music. The host keeps the connection; this decides what it is given. */
 
 import type { Track } from '../../shared/track';
-import { el } from '../shell/elements';
+import { byId, el } from '../shell/elements';
+import { on } from '../shell/events';
 import { state } from '../shell/state';
+import { showToast } from '../shell/toasts';
+import { Tm } from '../shell/words';
 import { getTrackThumbUrl, isPrivateSession } from './neighbours';
 
 export interface PresenceTrack {
@@ -71,4 +74,21 @@ function describePresence(track: Track & { album?: string }): PresenceTrack {
     thumbnail: isPublic ? cover : '',
     url: track.url?.startsWith('https://') ? track.url : '',
   };
+}
+
+export function setUpPresence(): void {
+  on('selvo:private', (isPrivate) => {
+    byId('private-badge')?.classList.toggle('hidden', !isPrivate);
+    updateDiscordPresence();
+    const words = 'Private session on: what you play leaves no trace';
+    showToast(Tm(isPrivate ? words : 'Private session off'));
+  });
+
+  let wasOn = discordPresenceOn();
+  on('selvo:discord', () => {
+    const isOn = discordPresenceOn();
+    if (isOn) updateDiscordPresence();
+    else if (wasOn) window.hostAPI?.discordPresenceClear();
+    wasOn = isOn;
+  });
 }

@@ -18,6 +18,7 @@ import { cancelRequest, findStream, newRequest, StreamError, startUnlessPaused, 
 
 const SKIP_DELAY_MS = 1200;
 const MAX_SKIPS = 5;
+const STRETCH_S = 10;
 
 /** Media error codes that another way to the same stream can cure. */
 const NETWORK = 2;
@@ -28,8 +29,8 @@ let skipOnFailToken = -1;
 let skippingToken = -1;
 /** Songs skipped in a row. */
 let failStreak = 0;
-/** The load that has used its one fresh lookup. */
-let freshRetryToken = -1;
+/** A load gets one fresh lookup, and another one for every stretch of the song that it then played. */
+let freshRetry = { token: -1, position: 0 };
 let proxyFallback: { token: number; track: Track; url: string } | null = null;
 
 export function skipOnFailure(token: number): void {
@@ -73,12 +74,14 @@ export function tryProxyFallback(token: number, track: Track): boolean {
   return true;
 }
 
-/** Has the server find the song's stream anew instead of answering what it remembers. Once per load. */
+/** Has the server find the song's stream anew instead of answering what it remembers. */
 export function retryFresh(token: number, track: Track | null): boolean {
   if (!track || !isCurrent(token, track) || !state.trackLoading) return false;
-  if (token === freshRetryToken || token === skippingToken) return false;
+  const position = currentPosition();
+  const isUsedUp = token === freshRetry.token && position < freshRetry.position + STRETCH_S;
+  if (isUsedUp || token === skippingToken) return false;
   if (track.platform === 'local' || !navigator.onLine) return false;
-  freshRetryToken = token;
+  freshRetry = { token, position };
   console.warn('Track playback: retrying with a fresh lookup');
   keepPlace();
   unloadAudio();

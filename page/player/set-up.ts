@@ -4,6 +4,7 @@ import { byId, el } from '../shell/elements';
 import { setUpCoverFades } from './artwork';
 import { setUpClearing } from './clearing';
 import { setUpContinuation } from './continuation';
+import { setUpPresence } from './discord-presence';
 import { setUpElementEvents } from './element-events';
 import { setUpMediaCommands } from './media-commands';
 import { setUpModes } from './modes';
@@ -30,6 +31,7 @@ export function setUpPlayer(): void {
   setUpWarmUp();
   setUpContinuation();
   setUpMediaCommands();
+  setUpPresence();
 
   setUpButtons();
   setUpModes();

@@ -12,13 +12,16 @@ let timer = 0;
 
 export function cancelStallWatch(): void {
   clearTimeout(timer);
+  timer = 0;
 }
 
+/** One stall is reported more than once; the time counts from the first report. */
 export function watchStall(): void {
+  if (timer) return;
   const token = state.loadToken;
   const track = state.currentTrack;
-  cancelStallWatch();
   timer = window.setTimeout(() => {
+    timer = 0;
     const audio = el.nativeAudio;
     const isStalled = !audio.paused && audio.readyState < audio.HAVE_FUTURE_DATA;
     // A load that hasn't begun to play has a watch of its own.

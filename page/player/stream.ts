@@ -41,6 +41,8 @@ export function unloadAudio(): void {
   audio.pause();
   audio.removeAttribute('src');
   audio.load();
+  // A position that somebody gave it while it was empty would come out in the next song.
+  if (audio.currentTime > 0) audio.currentTime = 0;
   // Emptying the element swallows its "pause" event.
   if (state.isPlaying) markPaused();
 }
