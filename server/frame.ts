@@ -5,8 +5,6 @@ import { dropCachedPreviews, pruneDiskCache } from './songs/song-cache';
 import { loadStateFiles } from './state-files';
 import { updateYtDlpIfManaged } from './tools/tools';
 
-export { getServerToken, PORT, setUpCore } from './core';
-
 const server = new ApiServer(route);
 
 let running: Promise<number> | undefined;
