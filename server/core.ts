@@ -156,7 +156,7 @@ export function fetchWithTimeout(
 }
 
 /** A signal that fires after the time, or with the given one. */
-export function withDeadline(timeoutMs: number, signal?: AbortSignal | null): AbortSignal {
+function withDeadline(timeoutMs: number, signal?: AbortSignal | null): AbortSignal {
   if (!signal) return AbortSignal.timeout(timeoutMs);
   // Not AbortSignal.any: Node 20 lets the timer in it be collected before it fires.
   const either = new AbortController();

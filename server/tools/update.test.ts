@@ -1,0 +1,57 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { core, setUpCore } from '../core';
+import { clearBinaryCache } from '../stream/program-lookup';
+import { updateYtDlpIfManaged } from './tools';
+
+const home = mkdtempSync(path.join(tmpdir(), 'selvo-tools-'));
+
+beforeEach(() => {
+  vi.unstubAllEnvs();
+  setUpCore({ dataDir: mkdtempSync(path.join(home, 'run-')) });
+  mkdirSync(core.binDir);
+  clearBinaryCache();
+});
+afterAll(() => {
+  vi.unstubAllEnvs();
+  rmSync(home, { recursive: true });
+});
+
+/** A yt-dlp that writes down how it was called. */
+function place(dir: string, exitCode = 0): { calls: () => string } {
+  const notes = path.join(dir, 'calls');
+  const script = `#!/bin/sh\necho "$@" >> '${notes}'\nexit ${exitCode}\n`;
+  writeFileSync(path.join(dir, 'yt-dlp'), script, { mode: 0o755 });
+  return { calls: () => (existsSync(notes) ? readFileSync(notes, 'utf8') : '') };
+}
+
+test.skipIf(process.platform === 'win32')('our own yt-dlp is renewed once a day', async () => {
+  const { calls } = place(core.binDir);
+  const stamp = path.join(core.binDir, '.ytdlp-update-stamp');
+  expect(await updateYtDlpIfManaged()).toBe(true);
+  expect(await updateYtDlpIfManaged()).toBe(false);
+  expect(calls()).toBe('-U\n');
+
+  writeFileSync(stamp, String(Date.now() - 24 * 60 * 60_000));
+  expect(await updateYtDlpIfManaged()).toBe(true);
+  expect(calls()).toBe('-U\n-U\n');
+});
+
+test.skipIf(process.platform === 'win32')(
+  'a renewal that failed is tried again at the next start',
+  async () => {
+    const { calls } = place(core.binDir, 1);
+    expect(await updateYtDlpIfManaged()).toBe(false);
+    expect(await updateYtDlpIfManaged()).toBe(false);
+    expect(calls()).toBe('-U\n-U\n');
+  },
+);
+
+test.skipIf(process.platform === 'win32')("somebody else's yt-dlp is left alone", async () => {
+  const { calls } = place(core.dataDir);
+  vi.stubEnv('PLOVIK_YTDLP', path.join(core.dataDir, 'yt-dlp'));
+  expect(await updateYtDlpIfManaged()).toBe(false);
+  expect(calls()).toBe('');
+});
