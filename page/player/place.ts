@@ -5,6 +5,7 @@
 
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
+import { formatDuration } from './duration';
 
 interface Place {
   /** The load that it belongs to. */
@@ -54,6 +55,7 @@ export function seekTo(position: number): void {
   if (isOpening) continueFrom(position, 0);
   if (isOpen) audio.currentTime = position;
   else if (!isOpening) state.queueRestorePosition = position;
+  if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(position);
 }
 
 /** For the element's "loadedmetadata". */

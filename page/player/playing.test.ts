@@ -222,11 +222,24 @@ test('chosen by itself it is reported, and Play tries it again', async () => {
 
 test('a queue of failing songs is not skipped through for ever', async () => {
   server.answers['/api/stream-info'] = () => ({ success: false, error: 'Gone' });
+  state.repeatMode = 'all';
   const list = [song('a'), song('b'), song('c')];
   void playTrack(list[0], list, 0, 'playlist');
   await settle(20_000);
   expect(said).toHaveLength(3);
   expect(said[2]).toBe('Gone');
+});
+
+test('a queue that plays once ends with a last song that fails', async () => {
+  server.answers['/api/stream-info'] = (query) =>
+    query.get('id') === 'b' ? { success: false, error: 'Gone' } : streamOf('a');
+  const list = [song('a'), song('b')];
+  void playTrack(list[0], list, 0, 'playlist');
+  await hear();
+  audio.finish();
+  await settle(5000);
+  expect(queueIds()).toBe('a [b]');
+  expect(said).toEqual(['Gone']);
 });
 
 test('a direct stream that fails goes through the proxy, then is looked up again where it was', async () => {

@@ -6,7 +6,9 @@ import { state } from '../shell/state';
 import { isSameId } from './histories';
 import { setTrackLoading } from './loading';
 import { extendMyWaveQueue, isBlocked, recordWaveSkip } from './neighbours';
+import { currentPosition, seekTo } from './place';
 import { updatePlayPauseButton } from './play-button';
+import { followingTracks } from './queue';
 import { saveQueueState } from './queue-store';
 import { isRoundOver, pickShuffleIndex, shuffleBag } from './shuffle';
 import { endSleepTimer } from './sleep-timer';
@@ -71,16 +73,21 @@ function recordLeftWave(): void {
 async function playNextOfWave(): Promise<void> {
   const token = state.loadToken;
   setTrackLoading(true);
+  updatePlayPauseButton(state.isPlaying, true);
   const hasMore = await extendMyWaveQueue().catch(() => false);
   // A pause meanwhile ended the loading.
   if (token !== state.loadToken || !state.trackLoading) return;
-  if (hasMore && state.queueIndex + 1 < state.queue.length) playNext();
-  else setTrackLoading(false);
+  if (hasMore && state.queueIndex + 1 < state.queue.length) {
+    playNext();
+    return;
+  }
+  setTrackLoading(false);
+  updatePlayPauseButton();
 }
 
 export function playPrev(): void {
-  if (el.nativeAudio.currentTime > RESTART_AFTER_S) {
-    el.nativeAudio.currentTime = 0;
+  if (currentPosition() > RESTART_AFTER_S) {
+    seekTo(0);
     return;
   }
   const heard = state.playHistory.pop();
@@ -97,10 +104,10 @@ export function playPrev(): void {
   void playEntry(entry, 'previous');
 }
 
-/** The last song of a queue that plays once is the current one. */
+/** The queue plays once, and nothing that may be played follows the current song. */
 export function queueFinished(): boolean {
   if (state.repeatMode !== 'off' || state.myWaveActive || !state.queue.length) return false;
-  return state.isShuffle ? isRoundOver() : state.queueIndex >= state.queue.length - 1;
+  return state.isShuffle ? isRoundOver() : followingTracks(1).length === 0;
 }
 
 /** The queue moves on by itself: nobody skipped the song. */

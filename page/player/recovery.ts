@@ -12,7 +12,7 @@ import { loadAgain, setTrackLoading } from './loading';
 import { currentPosition, keepPlace } from './place';
 import { updatePlayPauseButton } from './play-button';
 import { logPlaybackIssue } from './playback-log';
-import { playNext } from './queue-moves';
+import { playNext, queueFinished } from './queue-moves';
 import { applyAudioSettings } from './sound/engine';
 import { cancelRequest, findStream, newRequest, StreamError, startUnlessPaused, unloadAudio } from './stream';
 
@@ -61,7 +61,7 @@ export async function loadStream(track: Track, fresh: boolean): Promise<void> {
   }
 }
 
-export function tryProxyFallback(token: number, track: Track): boolean {
+function tryProxyFallback(token: number, track: Track): boolean {
   const open = proxyFallback;
   proxyFallback = null;
   const code = el.nativeAudio.error?.code;
@@ -103,20 +103,19 @@ export function giveUp(token: number, words: ToastMessage | null): void {
   unloadAudio();
   state.queueRestorePosition = position;
   // Somebody who has pressed pause wants neither another song nor a message; Play tries this one again.
-  const skipping = !state.pausedByUser && skipUnplayable(token, track);
+  const skipping = !state.pausedByUser && skipTrack(track);
   if (!skipping) setTrackLoading(false);
   updatePlayPauseButton(false, skipping);
   if (!skipping && !state.pausedByUser) showToast(words, 'error');
 }
 
-/** Answers whether the next song follows; if not, the loading is over. */
-export function skipUnplayable(token: number, track: Track): boolean {
-  if (token !== state.loadToken) return false;
+/** Answers whether the next song follows. The load stays on until then. */
+function skipTrack(track: Track): boolean {
+  const token = state.loadToken;
   if (token === skippingToken) return true;
-  const limit = Math.min(MAX_SKIPS, state.queue.length - 1);
-  if (token !== skipOnFailToken || failStreak >= limit) {
-    if (token === skipOnFailToken) failStreak = 0;
-    setTrackLoading(false);
+  if (token !== skipOnFailToken || queueFinished()) return false;
+  if (failStreak >= Math.min(MAX_SKIPS, state.queue.length - 1)) {
+    failStreak = 0;
     return false;
   }
   failStreak++;
@@ -139,6 +138,10 @@ export function soundFailed(what: string, error?: unknown): void {
   const track = state.currentTrack;
   if (!track) return;
   logPlaybackIssue(what, error);
+  if (state.pausedByUser) {
+    giveUp(token, null);
+    return;
+  }
   if (tryProxyFallback(token, track)) return;
   if (!state.trackLoading) loadAgain();
   if (retryFresh(token, track)) return;

@@ -90,6 +90,8 @@ test('a position is told only with a length', () => {
 
 test('one press that arrives on two ways counts once', () => {
   const { audio } = fakePlayer();
+  audio.src = 'https://media.example/a';
+  audio.readyState = 4;
   const at = vi.spyOn(performance, 'now');
   const press = (ms: number, command: string) => {
     at.mockReturnValue(1e6 + ms);

@@ -62,7 +62,6 @@ export function endScrub(event: PointerEvent | null, commit: boolean): void {
 
 function seek(target: number): void {
   seekTo(target);
-  if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(target);
   updateMediaPositionState();
 }
 

@@ -9,7 +9,7 @@ import { el } from '../shell/elements';
 import type { QueuedTrack } from '../shell/records';
 import { state } from '../shell/state';
 import { formatDuration } from './duration';
-import { pushPlayHistory, rememberPlayed } from './histories';
+import { isSameId, pushPlayHistory, rememberPlayed } from './histories';
 import { setTrackLoading } from './loading';
 import { loadSyncedLyrics, recordWaveSkip, rewindLyrics } from './neighbours';
 import { updateNowPlayingUI } from './now-playing';
@@ -78,8 +78,9 @@ async function start(track: QueuedTrack | null | undefined, request: Start): Pro
 function leaveCurrentTrack(track: QueuedTrack, { by, context }: Start): void {
   resetLevelWatcher();
   const left = state.currentTrack;
-  if (left && left.id !== track.id && by !== 'previous') pushPlayHistory(left);
-  if (left && state.myWaveActive && !state._isNaturalEnding && !isSameTrack(left, track)) {
+  const isLeft = left && !isSameId(left, track) && !isSameTrack(left, track);
+  if (isLeft && by !== 'previous') pushPlayHistory(left);
+  if (isLeft && state.myWaveActive && !state._isNaturalEnding) {
     const isRecorded = state._skipRecordedFor === getTrackCanonicalId(left);
     if (!isRecorded && el.nativeAudio.currentTime < WAVE_SKIP_S) recordWaveSkip(left);
   }
