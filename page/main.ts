@@ -6,6 +6,7 @@ import { installProfiles } from './accounts/profiles';
 import { handleMediaCommand } from './player/media-commands';
 import { restoreQueueState } from './player/queue-store';
 import { setUpPlayer } from './player/set-up';
+import { nameControls } from './shell/accessible-names';
 import { apiBase } from './shell/api';
 import { beginBoot } from './shell/boot';
 import { setUpCompactLayout } from './shell/compact';
@@ -21,7 +22,9 @@ import { setUpRail } from './shell/rail';
 import { setUpRailDrawer } from './shell/rail-drawer';
 import { addTokenToRequests } from './shell/request-token';
 import { setUpRowHold } from './shell/row-hold';
-import { applyScale, rebaseScale, showScale } from './shell/scale';
+import { applyScale, rebaseScale, setUpScale } from './shell/scale';
+import { setUpSettingsFrame } from './shell/settings-frame';
+import { setUpSliderTicks } from './shell/slider-ticks';
 import { createState, readScale, state } from './shell/state';
 import { guardStorage } from './shell/storage-guard';
 import { showToast } from './shell/toasts';
@@ -59,7 +62,6 @@ async function start(): Promise<void> {
   on('plovik:storage-full', () => {
     showToast(Tm('Storage is full: some changes could not be saved'), 'error');
   });
-  showScale();
 
   setUpPlayer();
   setUpWindowButtons();
@@ -70,6 +72,10 @@ async function start(): Promise<void> {
   setUpPressFeedback();
   setUpRowHold();
   setUpKeys();
+  setUpSettingsFrame();
+  setUpScale();
+  setUpSliderTicks();
+  nameControls();
   setUpCompactLayout();
   setUpRail();
 

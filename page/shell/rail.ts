@@ -105,7 +105,7 @@ function placeIndicator(animate: boolean): void {
   }
   if (!active.offsetHeight) return;
 
-  const top = topFor(active.querySelector<HTMLElement>('.nav-indicator') ?? active, indicator);
+  const top = topFor(active, indicator);
   indicator.classList.remove('is-hidden');
   clearTimeout(settleTimer);
   if (!animate || !placedOnce) {
@@ -135,19 +135,19 @@ function move(indicator: HTMLElement, transition: string, top: number, height: n
 }
 
 /** Measured in layout units, which the interface's zoom doesn't change. */
-function topFor(box: HTMLElement, indicator: HTMLElement): number {
-  const centring = (box.offsetHeight - INDICATOR_HEIGHT) / 2;
+function topFor(item: HTMLElement, indicator: HTMLElement): number {
+  const centring = (item.offsetHeight - INDICATOR_HEIGHT) / 2;
   let sum = 0;
-  let step: Element | null = box;
+  let step: Element | null = item;
   while (step instanceof HTMLElement && step !== indicator.offsetParent) {
     sum += step.offsetTop;
     step = step.offsetParent;
   }
   if (step) return Math.round(sum - indicator.offsetTop + centring);
 
-  const onScreen = box.getBoundingClientRect();
+  const onScreen = item.getBoundingClientRect();
   const rail = document.querySelector('.sidebar-nav')?.getBoundingClientRect();
-  const zoom = box.offsetHeight ? onScreen.height / box.offsetHeight : 1;
+  const zoom = item.offsetHeight ? onScreen.height / item.offsetHeight : 1;
   return Math.round((onScreen.top - (rail?.top ?? 0)) / zoom + centring);
 }
 

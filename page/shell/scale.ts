@@ -21,8 +21,17 @@ export function applyScale(percent: number): void {
   else document.body.style.zoom = String(zoom);
 }
 
-/** The slider itself belongs to the look settings. */
-export function showScale(): void {
-  if (el.sliderScale) el.sliderScale.value = String(state.uiScale);
-  if (el.valScale) el.valScale.textContent = `${state.uiScale}%`;
+export function setUpScale(): void {
+  const slider = el.sliderScale;
+  if (!slider) return;
+  slider.value = String(state.uiScale);
+  const label = () => el.valScale?.replaceChildren(`${slider.value}%`);
+  label();
+  slider.addEventListener('input', label);
+  // Only when let go: the slider would move away under the pointer.
+  slider.addEventListener('change', () => {
+    state.uiScale = Number(slider.value);
+    localStorage.setItem('varnoli_ui_scale', slider.value);
+    requestAnimationFrame(() => applyScale(state.uiScale));
+  });
 }

@@ -1,0 +1,53 @@
+/**
+ * Gives switches, sliders and dialogs the names that stand beside them on screen, by reference, so that the
+ * names follow the interface language. Also for what is added to the page later.
+ */
+
+let labels = 0;
+
+export function nameControls(): void {
+  labelAll();
+  let frame = 0;
+  const observer = new MutationObserver((changes) => {
+    if (frame || !changes.some(({ addedNodes }) => addedNodes.length)) return;
+    frame = requestAnimationFrame(() => {
+      frame = 0;
+      labelAll();
+    });
+  });
+  observer.observe(document.body, { childList: true, subtree: true });
+}
+
+function labelAll(): void {
+  for (const control of document.querySelectorAll<HTMLElement>('.effect-switch-btn:not([data-named])')) {
+    control.dataset.named = '';
+    labelByRow(control);
+    followSwitch(control);
+  }
+  const sliders = 'input[type="range"]:not([aria-label], [aria-labelledby])';
+  for (const slider of document.querySelectorAll<HTMLElement>(sliders)) labelByRow(slider);
+  for (const card of document.querySelectorAll('.modal-backdrop > :first-child:not([role])')) {
+    card.setAttribute('role', 'dialog');
+    card.setAttribute('aria-modal', 'true');
+    labelBy(card, card.querySelector('h2, h3'));
+  }
+}
+
+function labelByRow(control: HTMLElement): void {
+  const hasName = control.matches('[aria-label], [aria-labelledby]');
+  if (hasName || (control.id && document.querySelector(`label[for="${CSS.escape(control.id)}"]`))) return;
+  labelBy(control, control.closest('.setting-item')?.querySelector('.setting-name'));
+}
+
+function labelBy(element: Element, label: Element | null | undefined): void {
+  if (!label) return;
+  label.id ||= `a11y-label-${++labels}`;
+  element.setAttribute('aria-labelledby', label.id);
+}
+
+function followSwitch(control: HTMLElement): void {
+  const show = () => control.setAttribute('aria-checked', String(control.classList.contains('active')));
+  control.setAttribute('role', 'switch');
+  show();
+  new MutationObserver(show).observe(control, { attributeFilter: ['class'] });
+}

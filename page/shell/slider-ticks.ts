@@ -1,0 +1,54 @@
+/** Sliders with few steps show each of them, with the row's hints at the steps that they mean. */
+
+const MOST_STEPS = 20;
+
+export function setUpSliderTicks(): void {
+  for (const slider of document.querySelectorAll<HTMLInputElement>('#view-settings .pill-range')) {
+    if (stepsOf(slider).length <= MOST_STEPS + 1) addSliderTicks(slider);
+  }
+}
+
+function addSliderTicks(slider: HTMLInputElement): void {
+  const hints = slider.closest('.setting-item')?.querySelector('.setting-hints');
+  if (!hints) return;
+  const steps = stepsOf(slider);
+  const last = steps.length - 1;
+  const texts = [...hints.querySelectorAll('span')].map((hint) => hint.textContent);
+  const labels = new Map<number, string>();
+  if (texts.length === 2 || texts.length === 3) {
+    labels.set(0, texts[0] ?? '').set(last, texts.at(-1) ?? '');
+    if (texts.length === 3) labels.set(middleOf(slider, steps), texts[1] ?? '');
+  }
+
+  const row = document.createElement('div');
+  row.className = 'slider-ticks';
+  row.append(
+    ...steps.map((_, index) => {
+      const tick = document.createElement('i');
+      tick.style.setProperty('--p', String(index / last));
+      const text = labels.get(index);
+      if (text !== undefined) {
+        const label = document.createElement('span');
+        label.dataset.i18n = '';
+        label.textContent = text;
+        tick.className = 'major';
+        tick.append(label);
+      }
+      return tick;
+    }),
+  );
+  (slider.closest('.sl') ?? slider).after(row);
+  hints.remove();
+}
+
+function stepsOf({ min, max, step }: HTMLInputElement): number[] {
+  const size = Number(step) || 1;
+  const count = Math.round((Number(max) - Number(min)) / size);
+  return Array.from({ length: count + 1 }, (_, index) => Number(min) + index * size);
+}
+
+/** The default, unless it is an end of the slider. */
+function middleOf(slider: HTMLInputElement, steps: number[]): number {
+  const index = steps.indexOf(Number(slider.defaultValue));
+  return index > 0 && index < steps.length - 1 ? index : Math.round((steps.length - 1) / 2);
+}
