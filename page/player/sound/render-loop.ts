@@ -3,6 +3,7 @@
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { formatDuration } from '../duration';
+import { currentPosition } from '../place';
 import { isDraggingScrubber } from '../scrubber';
 
 let frame = 0;
@@ -27,7 +28,7 @@ export function applyVisualEffects(): void {}
 
 function draw(): void {
   frame = state.isPlaying && state.isWindowVisible ? requestAnimationFrame(draw) : 0;
-  const text = formatDuration(el.nativeAudio.currentTime);
+  const text = formatDuration(currentPosition());
   if (isDraggingScrubber() || !el.timeCurrent || el.timeCurrent.textContent === text) return;
   el.timeCurrent.textContent = text;
 }
