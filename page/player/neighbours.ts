@@ -24,34 +24,12 @@ export function extendMyWaveQueue(): Promise<boolean> {
   return Promise.resolve(false);
 }
 
-export function renderQueueView(): void {}
-
-/** Whether the queue list on screen shows this very list at this length. */
-export function isQueueDrawn(_queue: readonly Track[]): boolean {
-  return true;
-}
-
-export function renderHistoryView(): void {}
-
-export function highlightPlayingRow(): void {}
-
-export function updateFavoriteIcon(): void {}
-
-export function getTrackThumbUrl(track: Track | null | undefined): string {
-  return track?.thumbnail ?? '';
-}
-
-/** Every cover address worth trying, best first. */
-export function trackArtCandidates(track: Track): string[] {
-  return [getTrackThumbUrl(track)].filter(Boolean);
-}
-
-/** Puts the next cover worth trying into the picture; empty when none is left. */
-export function nextPlayerArt(_track: Track, _image: HTMLImageElement): string {
-  return '';
-}
-
-export function rememberTrackArt(_canonicalId: string, _address: string): void {}
+export { nextPlayerArt } from '../library/cover-fallbacks';
+export { getTrackThumbUrl, trackArtCandidates } from '../library/covers';
+export { updateFavoriteIcon } from '../library/favorites';
+export { isQueueDrawn, renderHistoryView, renderQueueView } from '../library/play-views';
+export { rememberTrackArt } from '../library/saved-covers';
+export { highlightPlayingRow } from '../library/track-list';
 
 // page/lyrics
 

@@ -4,21 +4,15 @@
  */
 
 import type { Track } from '../../shared/track';
-import { isSameTrack } from '../../shared/track-id';
 import { emit } from './events';
 import type { Playlist, QueuedTrack } from './records';
 import { state } from './state';
 
 // page/library
 
-export const isSameSong = isSameTrack;
-
-export function toggleFavoriteTrack(track: Track): void {
-  const others = state.favorites.filter((favorite) => !isSameSong(favorite, track));
-  const wasFavorite = others.length < state.favorites.length;
-  state.favorites = wasFavorite ? others : [{ ...track, addedAt: Date.now() }, ...others];
-  localStorage.setItem('varnoli_favorites', JSON.stringify(state.favorites));
-}
+export { toggleFavoriteTrack } from '../library/favorites';
+export { isSameSong } from '../library/same-song';
+export { performSearch } from '../library/search';
 
 export function savePlaylists(): void {
   localStorage.setItem('varnoli_playlists', JSON.stringify(state.playlists));
@@ -59,8 +53,6 @@ export function ownQueueEnd(queue: readonly QueuedTrack[], index: number): numbe
   const firstAuto = queue.findIndex((track, at) => at > index && track._auto);
   return firstAuto === -1 ? queue.length : firstAuto;
 }
-
-export function performSearch(_query: string): void {}
 
 // page/imports
 

@@ -1,0 +1,88 @@
+/** The listener's favourite songs: one copy of each, newest first unless they were dragged into another order. */
+
+import type { Track } from '../../shared/track';
+import { songsToJson } from '../player/stored-songs';
+import { el } from '../shell/elements';
+import type { QueuedTrack } from '../shell/records';
+import { state } from '../shell/state';
+import { renderFavoritesView } from './favorites-view';
+import { SongIndex } from './same-song';
+import { showHearts } from './track-list';
+
+/** Every heart on screen asks whether its song is one of thousands. */
+let index: { of: readonly Track[]; length: number; songs: SongIndex<Track> } | null = null;
+
+function sameFavorites(track: Track): Track[] {
+  const { favorites } = state;
+  // Imports append to the list itself.
+  if (index?.of !== favorites || index.length !== favorites.length) {
+    index = { of: favorites, length: favorites.length, songs: new SongIndex(favorites) };
+  }
+  return index.songs.same(track);
+}
+
+export function isFavorite(track: Track | null | undefined): boolean {
+  return track ? sameFavorites(track).length > 0 : false;
+}
+
+/** Taking a song out takes out every copy of it. */
+export function toggleFavoriteTrack(track: Track | null | undefined): void {
+  if (!track) return;
+  const copies = new Set(sameFavorites(track));
+  state.favorites = copies.size
+    ? state.favorites.filter((favorite) => !copies.has(favorite))
+    : [stampAddedAt(track), ...state.favorites];
+  showFavorites();
+  saveFavorites();
+}
+
+/** What lists keep when a song is added to them: a copy that knows since when. */
+export function stampAddedAt(track: QueuedTrack): Track {
+  const { _auto, _radio, ...song } = track;
+  return { ...song, addedAt: Date.now() };
+}
+
+export function saveFavorites(): void {
+  localStorage.setItem('varnoli_favorites', songsToJson(state.favorites));
+}
+
+/** Everything on the page that tells of the favourites. */
+export function showFavorites(): void {
+  updateFavoritesBadge();
+  updateFavoriteIcon();
+  showHearts();
+  if (state.currentView === 'favorites') renderFavoritesView();
+}
+
+/** The hearts of the player bar and of the karaoke view. */
+export function updateFavoriteIcon(): void {
+  const isOn = isFavorite(state.currentTrack);
+  for (const button of [el.btnToggleFav, el.btnTvkFav]) if (button) fillHeart(button, isOn);
+  el.btnTvkFav?.classList.toggle('active', isOn);
+  el.btnTvkFav?.toggleAttribute('disabled', !state.currentTrack);
+}
+
+export function fillHeart(button: Element, isOn: boolean): void {
+  button.classList.toggle('is-fav', isOn);
+  button.setAttribute('aria-pressed', String(isOn));
+  button.querySelector('use')?.setAttribute('href', isOn ? '#i-heart-on' : '#i-heart');
+}
+
+export function updateFavoritesBadge(): void {
+  showCount(el.favoritesCount, state.favorites.length);
+}
+
+export function updateLocalBadge(): void {
+  showCount(el.localCount, state.localTracks.length);
+}
+
+function showCount(badge: HTMLElement | null, count: number): void {
+  badge?.replaceChildren(String(count));
+  badge?.classList.toggle('hidden', count === 0);
+}
+
+export function setUpFavorites(): void {
+  for (const heart of [el.btnToggleFav, el.btnTvkFav]) {
+    heart?.addEventListener('click', () => toggleFavoriteTrack(state.currentTrack));
+  }
+}

@@ -1,0 +1,21 @@
+/** Which rows of a long list are built: those in sight, and some more on both sides for quick scrolling. */
+
+export const ROW_HEIGHT = 64;
+
+const OVERSCAN = 15;
+/** The edges move in steps, so that small scrolls build nothing. */
+const STEP = 5;
+
+export interface ListWindow {
+  first: number;
+  /** The one after the last. */
+  end: number;
+}
+
+/** `top` is how far the list's beginning lies above the visible part; negative while it is still below. */
+export function listWindow(top: number, visibleHeight: number, count: number): ListWindow {
+  const from = Math.max(0, top);
+  const first = Math.floor((Math.floor(from / ROW_HEIGHT) - OVERSCAN) / STEP) * STEP;
+  const end = Math.ceil((Math.ceil((from + visibleHeight) / ROW_HEIGHT) + OVERSCAN) / STEP) * STEP;
+  return { first: Math.min(Math.max(0, first), count), end: Math.min(end, count) };
+}

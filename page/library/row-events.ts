@@ -1,0 +1,78 @@
+/** Clicks and keys on song rows, for all lists in one place. */
+
+import { api } from '../shell/api';
+import { el } from '../shell/elements';
+import { state } from '../shell/state';
+import { showToast } from '../shell/toasts';
+import { I18N, Tm } from '../shell/words';
+import { toggleFavoriteTrack, updateLocalBadge } from './favorites';
+import { playRow } from './row-play';
+import { openTrackContextMenu } from './song-menu';
+import { renderTracks } from './track-list';
+import { type RowSong, songOfRow } from './track-row';
+
+/** The buttons of a row, by their class. */
+const BUTTONS: Record<string, (song: RowSong, button: Element) => void> = {
+  'btn-row-fav': ({ track }) => toggleFavoriteTrack(track),
+  'btn-row-more': (song, button) => {
+    const { left, bottom } = button.getBoundingClientRect();
+    openTrackContextMenu(left, bottom, song);
+  },
+  'btn-row-remove': (song, button) => void removeOwnFile(song, button.closest<HTMLElement>('.song-list')),
+};
+
+export function setUpRowEvents(): void {
+  document.addEventListener('click', (event) => {
+    const found = rowAround(event.target);
+    if (!found || event.defaultPrevented) return;
+    const button = found.target.closest('.track-actions button');
+    if (!button) {
+      if (!found.target.closest('.track-actions')) playRow(found.song);
+      return;
+    }
+    for (const [name, run] of Object.entries(BUTTONS)) {
+      if (button.classList.contains(name)) run(found.song, button);
+    }
+  });
+  document.addEventListener('keydown', (event) => {
+    const song = songOfRow(event.target instanceof Element ? event.target : null);
+    const isPress = event.key === 'Enter' || event.key === ' ';
+    if (!song || !isPress || event.defaultPrevented) return;
+    event.preventDefault();
+    playRow(song);
+  });
+  document.addEventListener('contextmenu', (event) => {
+    const found = rowAround(event.target);
+    if (!found) return;
+    event.preventDefault();
+    openTrackContextMenu(event.clientX, event.clientY, found.song);
+  });
+}
+
+function rowAround(target: EventTarget | null): { target: Element; song: RowSong } | null {
+  if (!(target instanceof Element)) return null;
+  const song = songOfRow(target.closest('.track-row'));
+  return song ? { target, song } : null;
+}
+
+/** Takes one of the listener's own files out of the library. */
+async function removeOwnFile({ track, tracks, context }: RowSong, list: HTMLElement | null): Promise<void> {
+  try {
+    await api('POST /api/library-remove', { body: { id: track.id } });
+  } catch (error) {
+    console.warn('Failed to remove a file from the library:', error);
+    return;
+  }
+  state.localTracks = state.localTracks.filter(({ id }) => id !== track.id);
+  const left = tracks.filter((other) => other !== track);
+  renderTracks(list, left, context);
+  updateLocalBadge();
+  if (state.currentView === 'local') showLocalCount(left.length);
+  showToast(Tm('Removed from library'));
+}
+
+function showLocalCount(shown: number): void {
+  const all = state.localTracks.length;
+  if (el.localSearchInput?.value.trim()) I18N.text(el.localSubtitle, '{0} of {1} tracks', [shown, all]);
+  else I18N.text(el.localSubtitle, '{0} tracks in library', [all]);
+}

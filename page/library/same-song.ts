@@ -1,0 +1,138 @@
+/**
+ * Whether two records are one favourite song. One song reaches the heart from many places under different
+ * ids: an album's list, the upload that was found for it, another search source.
+ */
+
+import type { Track } from '../../shared/track';
+import type { SongLike } from '../../shared/track-id';
+import { capMap } from '../shell/base';
+
+const VIDEO_ID = /^[\w-]{11}$/;
+const YOUTUBE_PREFIX = /^(?:youtube|ytmusic|ytm|yt):/i;
+const SOURCE_PREFIX = /^(?:youtube|ytmusic|ytm|yt|soundcloud|sc):/i;
+const YOUTUBE_ADDRESS =
+  /(?:\/\/(?:(?:www|m|music)\.)?youtube\.com\/(?:watch\?(?:[^#]*&)?v=|shorts\/|embed\/)|\/\/youtu\.be\/)([\w-]{11})/i;
+const YOUTUBE_PLATFORMS = new Set(['', 'youtube', 'ytmusic', 'yt']);
+
+/** What uploads say about themselves: "(Official Video)", "[4K Remastered]". */
+const TITLE_NOISE =
+  /\s*[([][^)\]]*(?<![\p{L}\p{N}_])(?:official|audio|video|lyrics?|visuali[sz]er|hd|hq|4k|remaster(?:ed)?|explicit|clean|mv|m\/v)(?![\p{L}\p{N}_])[^)\]]*[)\]]/giu;
+const TITLE_TAIL = /\s+-\s+(?:official|audio|video|lyric).*$/s;
+const TOPIC = /\s*-\s*topic\s*$/i;
+const BETWEEN_ARTISTS =
+  /\s*(?:[,&;]|(?<![\p{L}\p{N}_])(?:x|and|(?:feat|ft)(?![\p{L}\p{N}_])\.?)(?![\p{L}\p{N}_]))\s*/iu;
+
+/** A length may differ by a little silence. */
+const SAME_LENGTH_S = 6;
+
+/** Ten thousand favourites bring about as many texts, and every heart asks for them again. */
+const MAX_REMEMBERED = 50_000;
+const titles = new Map<string, string>();
+const artists = new Map<string, string>();
+
+export function favoriteTrackKey(track: SongLike | null | undefined): string {
+  if (!track) return '';
+  const platform = String(track.platform ?? '').toLowerCase();
+  const videoId = YOUTUBE_PLATFORMS.has(platform) && videoIdOf(track);
+  if (videoId) return `youtube:${videoId}`;
+  const family = YOUTUBE_PLATFORMS.has(platform) ? 'youtube' : platform;
+  if (track.id) return `${family}:${String(track.id).replace(SOURCE_PREFIX, '')}`;
+  if (track.url) return `${family}:${track.url}`;
+  return `${family}:${songKey(track)}|${Math.round(track.duration || 0)}`;
+}
+
+export function isSameSong(a: SongLike | null | undefined, b: SongLike | null | undefined): boolean {
+  if (!a || !b) return false;
+  if (favoriteTrackKey(a) === favoriteTrackKey(b)) return true;
+  if (a.platform === 'local' || b.platform === 'local') return false;
+  if (!titleOf(a) || !artistOf(a) || songKey(a) !== songKey(b)) return false;
+  const [first = 0, second = 0] = [a.duration, b.duration];
+  return !(first > 0 && second > 0) || Math.abs(first - second) <= SAME_LENGTH_S;
+}
+
+/** Songs filed so that looking for the same one compares a few of them, not all. */
+export class SongIndex<Song extends SongLike> {
+  private readonly byKey = new Map<string, Song[]>();
+  private readonly byName = new Map<string, Song[]>();
+
+  constructor(songs: Iterable<Song> = []) {
+    for (const song of songs) this.add(song);
+  }
+
+  add(song: Song): void {
+    file(this.byKey, favoriteTrackKey(song), song);
+    if (titleOf(song) && artistOf(song)) file(this.byName, songKey(song), song);
+  }
+
+  /** Playing a song can give it another id, so what was filed is compared again. */
+  same(song: SongLike): Song[] {
+    const candidates = new Set([
+      ...(this.byKey.get(favoriteTrackKey(song)) ?? []),
+      ...(this.byName.get(songKey(song)) ?? []),
+    ]);
+    return [...candidates].filter((candidate) => isSameSong(candidate, song));
+  }
+}
+
+function file<Song>(shelf: Map<string, Song[]>, key: string, song: Song): void {
+  const others = shelf.get(key);
+  if (others) others.push(song);
+  else shelf.set(key, [song]);
+}
+
+/** Keeps the first copy of every song; the same list when there was no second one. */
+export function dedupeFavoriteTracks(tracks: Track[]): Track[] {
+  const kept: Track[] = [];
+  const known = new SongIndex<Track>();
+  for (const track of tracks) {
+    if (!track || known.same(track).length) continue;
+    known.add(track);
+    kept.push(track);
+  }
+  return kept.length === tracks.length ? tracks : kept;
+}
+
+function videoIdOf({ id, videoId, url }: SongLike): string {
+  const given = String(id || videoId || '').replace(YOUTUBE_PREFIX, '');
+  if (VIDEO_ID.test(given)) return given;
+  return YOUTUBE_ADDRESS.exec(url ?? '')?.[1] ?? '';
+}
+
+function songKey(track: SongLike): string {
+  return `${titleOf(track)}|${artistOf(track)}`;
+}
+
+function titleOf({ title }: SongLike): string {
+  return remembered(titles, title, plainTitle);
+}
+
+function artistOf({ artist }: SongLike): string {
+  return remembered(artists, artist, (credit) =>
+    plainTitle(credit.replace(TOPIC, '').split(BETWEEN_ARTISTS)[0] ?? ''),
+  );
+}
+
+function remembered(
+  known: Map<string, string>,
+  text: string | undefined,
+  fold: (text: string) => string,
+): string {
+  if (!text || typeof text !== 'string') return '';
+  const found = known.get(text);
+  if (found !== undefined) return found;
+  const folded = fold(text);
+  known.set(text, folded);
+  capMap(known, MAX_REMEMBERED);
+  return folded;
+}
+
+function plainTitle(title: string): string {
+  return title
+    .replace(TITLE_NOISE, '')
+    .toLowerCase()
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036F]/g, '')
+    .replace(TITLE_TAIL, '')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim();
+}

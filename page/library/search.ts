@@ -1,0 +1,90 @@
+/** The search. Its results take the place of the home's own content until the search box is emptied. */
+
+import { api } from '../shell/api';
+import { getAdv } from '../shell/base';
+import { byId, el } from '../shell/elements';
+import { state } from '../shell/state';
+import { showToast } from '../shell/toasts';
+import { switchView } from '../shell/views';
+import { Tm } from '../shell/words';
+import { emptySearchExtras, fetchAlbumsForSearch, fetchArtistCardForSearch } from './search-extras';
+import { renderNotice, renderTracks, renderWaiting } from './track-list';
+
+const MAX_RESULTS = 20;
+/** Shorter ones name no artist and no album. */
+const LEAST_NAME = 3;
+
+const OFFLINE = 'Offline: connect to the internet to search new tracks';
+const FAILED = 'Search failed. Try again in a moment.';
+
+export function performSearch(text: string): void {
+  const query = text.trim();
+  if (query) void search(query);
+}
+
+async function search(query: string): Promise<void> {
+  const token = ++state.searchToken;
+  const isLatest = () => token === state.searchToken;
+  const names = query.length >= LEAST_NAME;
+  showClearButton();
+  switchView('discover');
+  showResults(true);
+  emptySearchExtras();
+  renderWaiting(el.searchTracksList);
+  if (names && getAdv('albums')) void fetchAlbumsForSearch(query, isLatest);
+  if (!navigator.onLine) {
+    renderNotice(el.searchTracksList, OFFLINE);
+    return;
+  }
+  const { platform } = state;
+  const request = { query: { q: query.toLowerCase(), platform, limit: MAX_RESULTS } };
+  const answer = await api('GET /api/search', request).catch(() => null);
+  if (!isLatest()) return;
+  if (!answer?.success) {
+    if (answer && platform === 'ytmusic') showToast(Tm('YouTube Music is unavailable'), 'error');
+    renderNotice(el.searchTracksList, navigator.onLine ? FAILED : OFFLINE);
+    return;
+  }
+  renderTracks(el.searchTracksList, answer.tracks, 'search');
+  if (names && localStorage.getItem('plovik_search_artists') !== '0') {
+    void fetchArtistCardForSearch(query, answer.tracks, isLatest);
+  }
+}
+
+function showResults(isOn: boolean): void {
+  el.discoverEmpty?.classList.toggle('hidden', isOn);
+  el.searchResultsContainer?.classList.toggle('hidden', !isOn);
+  byId('main-content')?.scrollTo(0, 0);
+}
+
+export function isShowingResults(): boolean {
+  return el.searchResultsContainer?.classList.contains('hidden') === false;
+}
+
+function showClearButton(): void {
+  el.searchClearBtn?.classList.toggle('hidden', !el.searchInput?.value);
+}
+
+/** Back to the home's own content once the box is empty. */
+function boxChanged(): void {
+  showClearButton();
+  if (el.searchInput?.value.trim() || !isShowingResults()) return;
+  emptySearchExtras();
+  showResults(false);
+}
+
+function emptyBox(): void {
+  if (el.searchInput) el.searchInput.value = '';
+  boxChanged();
+}
+
+export function setUpSearch(): void {
+  const input = el.searchInput;
+  input?.addEventListener('input', boxChanged);
+  input?.addEventListener('keydown', ({ key }) => {
+    if (key === 'Enter') performSearch(input.value);
+    if (key === 'Escape') emptyBox();
+  });
+  el.searchIconBtn?.addEventListener('click', () => performSearch(input?.value ?? ''));
+  el.searchClearBtn?.addEventListener('click', emptyBox);
+}

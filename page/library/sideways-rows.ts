@@ -1,0 +1,89 @@
+/** Rows that scroll sideways: faded where they go on, moved by the mouse wheel, followed by the keyboard. */
+
+import { isBooting } from '../shell/boot';
+
+/** Every row that is scrolled by the wheel, also those that nobody has bound. */
+const SIDEWAYS_ROWS = '.fy-row, .home-pl-row, .sp-row, .search-albums-row';
+
+const FADE_FROM_PX = 4;
+const LINE_PX = 40;
+
+const fadeRows = new Set<HTMLElement>();
+
+export function updateRowFade(row: HTMLElement): void {
+  if (isBooting()) {
+    requestAnimationFrame(() => updateRowFade(row));
+    return;
+  }
+  const { left, right } = rowFades(row);
+  row.classList.toggle('fade-left', left);
+  row.classList.toggle('fade-right', right);
+}
+
+interface Scrolled {
+  scrollLeft: number;
+  scrollWidth: number;
+  clientWidth: number;
+}
+
+export function rowFades({ scrollLeft, scrollWidth, clientWidth }: Scrolled) {
+  const room = scrollWidth - clientWidth;
+  return {
+    left: room > 0 && scrollLeft > FADE_FROM_PX,
+    right: room > 0 && scrollLeft < room - FADE_FROM_PX,
+  };
+}
+
+type Wheel = Pick<WheelEvent, 'deltaX' | 'deltaY' | 'deltaMode' | 'ctrlKey'>;
+
+/** How far the wheel moves the row; 0 leaves the wheel to the page. */
+export function wheelDistance({ scrollLeft, scrollWidth, clientWidth }: Scrolled, wheel: Wheel): number {
+  const room = scrollWidth - clientWidth;
+  if (wheel.ctrlKey || room <= 1) return 0;
+  const amount = Math.abs(wheel.deltaX) > Math.abs(wheel.deltaY) ? wheel.deltaX : wheel.deltaY;
+  const canMove = amount < 0 ? scrollLeft > 0 : scrollLeft < room - 1;
+  return canMove ? amount * (wheel.deltaMode === 1 ? LINE_PX : 1) : 0;
+}
+
+function wheelRowSideways(row: HTMLElement, event: WheelEvent): void {
+  if (event.defaultPrevented) return;
+  const left = wheelDistance(row, event);
+  if (!left) return;
+  event.preventDefault();
+  row.scrollBy({ left, behavior: 'smooth' });
+}
+
+/** For rows that are filled now and then; their fades follow from here on. */
+export function bindHorizontalWheel(row: HTMLElement): void {
+  if (!fadeRows.has(row)) {
+    fadeRows.add(row);
+    row.addEventListener('wheel', (event) => wheelRowSideways(row, event), { passive: false });
+    row.addEventListener('scroll', () => updateRowFade(row), { passive: true });
+  }
+  updateRowFade(row);
+}
+
+export function setUpSidewaysRows(): void {
+  window.addEventListener('resize', () => {
+    for (const row of fadeRows) {
+      if (row.isConnected) updateRowFade(row);
+      else fadeRows.delete(row);
+    }
+  });
+  document.addEventListener(
+    'wheel',
+    (event) => {
+      const row = rowAround(event.target);
+      if (row && !fadeRows.has(row)) wheelRowSideways(row, event);
+    },
+    { passive: false },
+  );
+  document.addEventListener('focusin', ({ target }) => {
+    if (!(target instanceof HTMLElement) || !rowAround(target) || !target.matches(':focus-visible')) return;
+    target.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  });
+}
+
+function rowAround(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>(SIDEWAYS_ROWS) : null;
+}

@@ -1,0 +1,172 @@
+/** Song lists of any length: only the rows around the visible part exist. */
+
+import type { Track } from '../../shared/track';
+import { getTrackCanonicalId } from '../../shared/track-id';
+import { byId } from '../shell/elements';
+import { state } from '../shell/state';
+import { I18N } from '../shell/words';
+import { type ListWindow, listWindow, ROW_HEIGHT } from './list-window';
+import { make } from './make';
+import {
+  createTrackRow,
+  fillTrackRow,
+  type RowSong,
+  showHeart,
+  showPlaying,
+  songOfRow,
+  type TrackListContext,
+} from './track-row';
+
+const EMPTY_TEXTS: Partial<Record<TrackListContext, string>> = {
+  search: 'No matching tracks. Try a different search',
+  favorites: 'No favourites yet. Use the heart on a track to save it',
+  playlist: 'This playlist is empty',
+  local: 'Your library is empty. Add some music to get started',
+  queue: 'Queue is empty. Play a track to start.',
+};
+
+const lists = new WeakMap<HTMLElement, TrackList>();
+
+/** Draws the songs; a list that shows some of them already keeps their rows. */
+export function renderTracks(
+  container: HTMLElement | null | undefined,
+  tracks: readonly Track[],
+  context: TrackListContext = 'search',
+): void {
+  if (!container) return;
+  if (tracks.length) listIn(container).show(tracks, context);
+  else renderNotice(container, EMPTY_TEXTS[context] ?? 'No tracks to show');
+}
+
+/** A word in place of the songs. */
+export function renderNotice(container: HTMLElement | null | undefined, text: string): void {
+  if (!container) return;
+  const notice = make('p');
+  I18N.text(notice, text);
+  listIn(container).leave(make('div', 'list-empty', notice));
+}
+
+export function renderWaiting(container: HTMLElement | null | undefined): void {
+  if (container) listIn(container).leave(make('div', 'list-empty', make('span', 'spinner')));
+}
+
+function listIn(container: HTMLElement): TrackList {
+  const known = lists.get(container);
+  if (known) return known;
+  const list = new TrackList(container);
+  lists.set(container, list);
+  return list;
+}
+
+class TrackList {
+  private tracks: readonly Track[] = [];
+  private context: TrackListContext = 'search';
+  private drawn: ListWindow | null = null;
+  private frame = 0;
+  private readonly scroller: HTMLElement | null;
+
+  constructor(private readonly container: HTMLElement) {
+    this.scroller = container.closest<HTMLElement>('#drawer-queue') ?? byId('main-content');
+    const redraw = () => {
+      this.frame ||= requestAnimationFrame(() => {
+        this.frame = 0;
+        this.draw();
+      });
+    };
+    this.scroller?.addEventListener('scroll', redraw, { passive: true });
+    // A list that was filled out of sight gets its rows when it appears.
+    const sizes = new ResizeObserver(redraw);
+    for (const box of [container, this.scroller]) if (box) sizes.observe(box);
+  }
+
+  show(tracks: readonly Track[], context: TrackListContext): void {
+    Object.assign(this, { tracks, context });
+    this.drawn = null;
+    this.draw();
+  }
+
+  leave(content: HTMLElement): void {
+    Object.assign(this, { tracks: [], drawn: null });
+    this.makeRoom(0, 0);
+    this.container.replaceChildren(content);
+  }
+
+  private draw(): void {
+    const { container, scroller, tracks, drawn } = this;
+    const isHidden = !container.offsetWidth;
+    if (!tracks.length || !scroller || isHidden || container.classList.contains('is-dragging')) return;
+    const top = scroller.getBoundingClientRect().top - container.getBoundingClientRect().top;
+    const { first, end } = listWindow(top, scroller.clientHeight, tracks.length);
+    if (drawn?.first === first && drawn.end === end) return;
+    this.drawn = { first, end };
+    placeRows(container, this.rowsFor(first, end, !drawn));
+    this.makeRoom(first, tracks.length - end);
+    markPlaying(container);
+  }
+
+  private rowsFor(first: number, end: number, isNewList: boolean): HTMLElement[] {
+    const { container, context, tracks } = this;
+    const rows = [...container.querySelectorAll<HTMLElement>('.track-row')];
+    const known = new Map<Track, HTMLElement[]>();
+    for (const row of rows) {
+      const song = songOfRow(row);
+      if (song?.context === context) known.set(song.track, [...(known.get(song.track) ?? []), row]);
+    }
+    return tracks.slice(first, end).map((track, offset) => {
+      const song = { track, index: first + offset, context, tracks };
+      const row = known.get(track)?.shift();
+      if (!row) {
+        const fresh = createTrackRow(song);
+        fresh.classList.toggle('enter', rows.length === 0);
+        return fresh;
+      }
+      if (isNewList) fillTrackRow(row, song);
+      return row;
+    });
+  }
+
+  /** Empty space in place of the rows that don't exist keeps the scroll bar true. */
+  private makeRoom(rowsAbove: number, rowsBelow: number): void {
+    this.container.style.paddingTop = `${rowsAbove * ROW_HEIGHT}px`;
+    this.container.style.paddingBottom = `${rowsBelow * ROW_HEIGHT}px`;
+  }
+}
+
+/** Rows that stay aren't touched: they keep the focus, their loaded cover and a pressed button. */
+function placeRows(container: HTMLElement, rows: readonly HTMLElement[]): void {
+  const staying = new Set<Element>(rows);
+  for (const child of [...container.children]) if (!staying.has(child)) child.remove();
+  let next = container.firstElementChild;
+  for (const row of rows) {
+    if (row === next) next = next.nextElementSibling;
+    else container.insertBefore(row, next);
+  }
+}
+
+/** Moves the playing mark in every list on the page. */
+export function highlightPlayingRow(): void {
+  const containers = new Set([...drawnRows()].map((row) => row.parentElement));
+  for (const container of containers) if (container) markPlaying(container);
+}
+
+/** A song that stands in a list twice is marked once, where it was started. */
+function markPlaying(container: HTMLElement): void {
+  const playing = state.currentTrack && getTrackCanonicalId(state.currentTrack);
+  const rows = [...container.querySelectorAll('.track-row')];
+  const copies = rows.filter((row) => playing && getTrackCanonicalId(songOfRow(row)?.track) === playing);
+  const marked = copies.find((row) => isStartedRow(songOfRow(row))) ?? copies[0];
+  for (const row of rows) showPlaying(row, row === marked);
+}
+
+function isStartedRow(song: RowSong | undefined): boolean {
+  return song?.index === (song?.context === 'queue' ? state.queueIndex : state.currentTrackIndexInContext);
+}
+
+/** After a change of the favourites, wherever it was made. */
+export function showHearts(): void {
+  for (const row of drawnRows()) showHeart(row);
+}
+
+function drawnRows(): NodeListOf<Element> {
+  return document.querySelectorAll('.track-row');
+}

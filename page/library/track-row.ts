@@ -1,0 +1,122 @@
+/** The one row in which a song stands, whatever the list. */
+
+import { isTrackExplicit } from '../../shared/library-rules';
+import type { Track } from '../../shared/track';
+import { getTrackCanonicalId } from '../../shared/track-id';
+import { formatDuration } from '../player/duration';
+import { showName } from '../player/song-text';
+import { icon } from '../shell/icons';
+import { songCover } from './cover-fallbacks';
+import { fillHeart, isFavorite } from './favorites';
+import { make } from './make';
+
+/** Which list it is. A click on one of its songs plays by that. */
+export type TrackListContext =
+  'search' | 'favorites' | 'playlist' | 'album' | 'artist' | 'local' | 'history' | 'queue';
+
+export interface RowSong {
+  track: Track;
+  /** Its place in the drawn list. */
+  index: number;
+  context: TrackListContext;
+  /** The drawn list. */
+  tracks: readonly Track[];
+}
+
+/** An album's songs know their number in it, and whose album it is. */
+type AlbumTrack = Track & { no?: number; albumArtist?: string };
+
+const songs = new WeakMap<Element, RowSong>();
+
+export function songOfRow(row: Element | null | undefined): RowSong | undefined {
+  return row ? songs.get(row) : undefined;
+}
+
+export function createTrackRow(song: RowSong): HTMLElement {
+  const row = document.createElement('div');
+  row.className = 'track-row';
+  row.tabIndex = 0;
+  const artist = make('span', 'track-artist');
+  const badge = make('abbr', 'explicit-badge hidden', 'E');
+  badge.title = 'Explicit';
+  const by = make('div', 'track-by', badge, artist);
+  row.append(
+    make('span', 'track-no'),
+    ...(song.context === 'album' ? [] : [songCover(song.track, 'track-row-thumb')]),
+    make('div', 'track-text', make('div', 'track-title'), by),
+    make('span', 'track-length'),
+    make('div', 'track-actions', ...buttonsOf(song.track)),
+  );
+  fillTrackRow(row, song);
+  return row;
+}
+
+/** Also for a row that stays while its list is drawn again: place, name and heart can have changed. */
+export function fillTrackRow(row: HTMLElement, song: RowSong): void {
+  songs.set(row, song);
+  const { track, context } = song;
+  row.dataset.canonicalId = getTrackCanonicalId(track);
+  showPlace(row);
+  showName(part(row, 'track-title'), track.title, 'untitled');
+  const showsArtist = context !== 'album' || isGuest(track);
+  showName(part(row, 'track-artist'), showsArtist ? track.artist : '', showsArtist ? 'unknown artist' : '');
+  part(row, 'explicit-badge')?.classList.toggle('hidden', !isTrackExplicit(track));
+  part(row, 'track-length')?.replaceChildren(track.duration ? formatDuration(track.duration) : '');
+  showHeart(row);
+}
+
+export function showHeart(row: Element): void {
+  const song = songs.get(row);
+  const heart = part(row, 'btn-row-fav');
+  if (!song || !heart) return;
+  fillHeart(heart, isFavorite(song.track));
+}
+
+export function showPlaying(row: Element, isPlaying: boolean): void {
+  if (row.classList.contains('playing') === isPlaying) return;
+  row.classList.toggle('playing', isPlaying);
+  showPlace(row);
+}
+
+/** Three moving bars take the place of the playing song's number. */
+function showPlace(row: Element): void {
+  const song = songs.get(row);
+  const place = part(row, 'track-no');
+  if (!song || !place) return;
+  const { no }: AlbumTrack = song.track;
+  const number = song.context === 'album' && no ? no : song.index + 1;
+  place.replaceChildren(row.classList.contains('playing') ? beat() : String(number));
+}
+
+export function beat(): HTMLElement {
+  const bars = make('span', 'beat', make('i'), make('i'), make('i'));
+  bars.setAttribute('aria-hidden', 'true');
+  return bars;
+}
+
+/** An album's own artist isn't repeated in its every row. */
+function isGuest({ artist, albumArtist }: AlbumTrack): boolean {
+  const [one, other] = [artist, albumArtist].map((name) => name?.trim().toLowerCase());
+  return Boolean(one && other) && one !== other;
+}
+
+function buttonsOf(track: Track): HTMLElement[] {
+  const heart = button('btn-row-fav', 'favorite', 'heart');
+  const isOwnFile = track.platform === 'local';
+  return [
+    heart,
+    isOwnFile
+      ? button('btn-row-remove', 'Remove from library', 'delete')
+      : button('btn-row-more', 'options', 'more'),
+  ];
+}
+
+function button(className: string, title: string, iconName: string): HTMLElement {
+  const element = make('button', `track-btn ${className}`, icon(iconName));
+  element.title = title;
+  return element;
+}
+
+function part(row: Element, className: string): Element | undefined {
+  return row.getElementsByClassName(className)[0];
+}
