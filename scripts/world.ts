@@ -15,5 +15,5 @@ export async function run(command: string[]): Promise<number> {
     console.error(`There is no pretend internet on this machine: ${why}.`);
     return NO_WORLD;
   }
-  return enterNamespace();
+  return enterNamespace(import.meta.url, command);
 }

@@ -1,0 +1,40 @@
+import { createSocket } from 'node:dgram';
+
+export const NOT_FOUND = 3;
+const TYPE_A = 1;
+
+/** The IPv4 addresses of a name; undefined where there is no such name. */
+export type FindName = (host: string) => string[] | undefined;
+
+/** The world's name server. Unknown names fail at once, so that nothing waits for a network that isn't there. */
+export function startNameServer(find: FindName): Promise<void> {
+  const socket = createSocket('udp4');
+  socket.on('message', (query, from) => socket.send(answerQuery(query, find), from.port, from.address));
+  return new Promise((resolve, reject) => {
+    socket.once('error', reject);
+    socket.bind(53, '127.0.0.1', resolve);
+  });
+}
+
+export function answerQuery(query: Buffer, find: FindName): Buffer {
+  const labels: string[] = [];
+  let at = 12;
+  for (let length = query[at] ?? 0; length > 0; length = query[at] ?? 0) {
+    labels.push(query.toString('latin1', at + 1, at + 1 + length));
+    at += 1 + length;
+  }
+  const question = query.subarray(12, at + 5);
+  // Only address questions count as one asking of the name: resolvers ask for IPv6 beside them.
+  const isAddressQuestion = query.readUInt16BE(at + 1) === TYPE_A;
+  const host = labels.join('.').toLowerCase();
+  const found = isAddressQuestion ? find(host) : [];
+  const records = (found ?? []).map((address) =>
+    Buffer.from([0xc0, 0x0c, 0, TYPE_A, 0, 1, 0, 0, 0, 0, 0, 4, ...address.split('.').map(Number)]),
+  );
+  const head = Buffer.alloc(12);
+  query.copy(head, 0, 0, 2);
+  head.writeUInt16BE(0x8580 | (found ? 0 : NOT_FOUND), 2);
+  head.writeUInt16BE(1, 4);
+  head.writeUInt16BE(records.length, 6);
+  return Buffer.concat([head, question, ...records]);
+}
