@@ -69,7 +69,11 @@ export class ApiServer {
       if (!originAllowed(request.headers.origin) || !hostAllowed(request.headers.host)) {
         return refuse(response);
       }
-      if (request.method === 'OPTIONS') return sendText(response, 204);
+      if (request.method === 'OPTIONS') {
+        // Spares the page a second request before each of its own.
+        response.setHeader('Access-Control-Max-Age', '7200');
+        return sendText(response, 204);
+      }
 
       const query = readQuery(rest.join('?'));
       if (!mayPass(request, path, query)) return refuse(response);
