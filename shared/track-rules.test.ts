@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSpamOrUnofficial, normalizeTrack, parseDurationSeconds } from './track-rules';
+import { isSearchSpam, isSpamOrUnofficial, normalizeTrack, parseDurationSeconds } from './track-rules';
 
 test.each([
   ['Night Drive', 0, 'Nova', false],
@@ -17,6 +17,16 @@ test.each([
   ['Nova live at the Harbour', 200, '', true],
 ])('%s (%d s) by %s is spam: %s', (title, duration, channel, spam) => {
   expect(isSpamOrUnofficial(title, duration, channel)).toBe(spam);
+});
+
+test.each([
+  ['Rain [1 HOUR LOOP]', 'rain', true],
+  ['Rain [1 HOUR LOOP]', 'rain 1 hour', false],
+  ['REACTING TO Nova - Rain', 'nova rain', true],
+  ['21 Hours of Rain', 'rain', false],
+  ['Talk Talk - Live at the Harbour', 'talk talk', false],
+])('"%s" is spam to a search for "%s": %s', (title, query, spam) => {
+  expect(isSearchSpam(title, query)).toBe(spam);
 });
 
 test('a loose record becomes a song with every field in place', () => {

@@ -56,6 +56,17 @@ export function isSpamOrUnofficial(title: string, duration: number, channel = ''
   );
 }
 
+const BORROWED_NAME = /\b(?:1 hour|10 hours|hours? loop|type beat|reaction to|reacting to)\b/i;
+const ASKS_FOR_SUCH = /\b(?:hours?|loops?|beats?|react\w*)\b/i;
+
+/**
+ * Uploads that carry a song's name without being a version of it. Far narrower than the test above: a search
+ * must still find "Talk Talk", and programmes of any length.
+ */
+export function isSearchSpam(title: string, query: string): boolean {
+  return BORROWED_NAME.test(title) && !ASKS_FOR_SUCH.test(query);
+}
+
 const PLATFORMS: readonly unknown[] = ['youtube', 'ytmusic', 'soundcloud', 'local'] satisfies Platform[];
 const isPlatform = (value: unknown): value is Platform => PLATFORMS.includes(value);
 

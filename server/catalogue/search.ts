@@ -1,6 +1,7 @@
 import type { ApiAnswer, SearchPlatform } from '../../shared/api';
 import { rerankTracks } from '../../shared/search-rank';
 import type { Track } from '../../shared/track';
+import { isSearchSpam } from '../../shared/track-rules';
 import { sendJson } from '../answers';
 import type { Call } from '../api-server';
 import { cacheSearchResult, log, searchCache } from '../core';
@@ -70,7 +71,7 @@ function search(platform: SearchPlatform, query: string, limit: number): Promise
 async function runSearch(platform: SearchPlatform, query: string, limit: number): Promise<Outcome> {
   const { name, find, failureStatus } = sources[platform];
   try {
-    const found = await find(query, limit);
+    const found = (await find(query, limit)).filter(({ title }) => !isSearchSpam(title, query));
     const [first] = found;
     if (first) setTimeout(() => void prefetchTrack(first), PREFETCH_DELAY_MS).unref();
     return { status: 200, body: { success: true, tracks: rerankTracks(query, found) } };
