@@ -1,5 +1,3 @@
-import { sendJson } from '../answers';
-import type { Call } from '../api-server';
 import { isSafeMediaUrl } from '../core';
 import { lookupUnderWay } from '../stream/shared-lookup';
 import { hasStream, outsideStream, rememberStream, songId } from '../stream/stream-memory';
@@ -19,13 +17,6 @@ const MOST_AT_ONCE = 6;
 
 /** The songs being prepared, by song id, or by address where there is none. */
 export const prefetchingSet = new Set<string>();
-
-/** Answers at once; the page doesn't wait for the song to be ready. */
-export function handlePrefetch({ response, query }: Call): void {
-  const { url = '', id = '', platform = '', next } = query;
-  void prefetchTrack({ url, id, platform: platform || 'youtube' }, next === '1' ? 'normal' : 'background');
-  sendJson(response, 200, { success: true });
-}
 
 /** Resolves a song's stream before it is played, so that it then starts without a lookup. Never fails. */
 export async function prefetchTrack(song: Song, priority: Priority = 'background'): Promise<void> {
