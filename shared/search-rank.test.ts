@@ -58,7 +58,7 @@ test('other versions stand lower, unless they were asked for', () => {
 
 test('one artist alone does not fill the first screen, unless the search names them', () => {
   const tracks = [
-    ...[1, 2, 3, 4, 5].map((n) => song(`Nova ${n}`, 'Nova')),
+    ...[1, 2, 3, 4, 5].map((n) => song(`Nova ${n}`, 'Nova - Topic')),
     ...['V', 'W', 'X', 'Y', 'Z'].map((artist) => song(`Nova by ${artist}`, artist)),
   ];
   const order = titles(tracks);

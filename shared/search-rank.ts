@@ -35,6 +35,11 @@ function wordsOf(text: string | undefined): string[] {
     .filter(Boolean);
 }
 
+/** "Nova - Topic" is the channel that YouTube makes for Nova. */
+function artistWords({ artist = '' }: Ranked): string[] {
+  return wordsOf(artist.replace(/\s*-\s*topic$/i, ''));
+}
+
 /**
  * Tells uploads of the same song: artist words, a bar, title words. An upload called "Artist - Song" on
  * anybody's channel has the key of the artist's own "Song".
@@ -43,8 +48,7 @@ export function songKey(track: Ranked): string {
   const title = (track.title ?? '').replace(UPLOAD_NOISE, ' ').replace(FEATURING, ' ');
   const [artist = '', ...song] = title.split(/\s[-–—]\s/);
   if (song.length > 0) return `${wordsOf(artist).join(' ')}|${wordsOf(song.join(' ')).join(' ')}`;
-  const channel = (track.artist ?? '').replace(/\s*-\s*topic$/i, '');
-  return `${wordsOf(channel).join(' ')}|${wordsOf(title).join(' ')}`;
+  return `${artistWords(track).join(' ')}|${wordsOf(title).join(' ')}`;
 }
 
 /** Whether `word` is what a person typing `typed` means: one slip, or a beginning of three letters. */
@@ -96,7 +100,7 @@ export function rerankTracks<T extends Ranked>(
   const asked = wordsOf(query);
 
   const scored = withoutDuplicates<T>(tracks).map((track, position) => {
-    const artist = wordsOf(track.artist);
+    const artist = artistWords(track);
     const own = [...wordsOf(track.title), ...artist];
     const covered = asked.filter((typed) => own.some((word) => closeWord(typed, word))).length;
     const coverage = asked.length > 0 ? covered / asked.length : 0;
