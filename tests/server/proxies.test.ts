@@ -1,9 +1,12 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { rememberStreamHeaders } from '../../server/stream/stream-memory';
+import { credit, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
-import { ask, open, openServer, stopServer } from './local-server';
+import { pictureFile } from '../world/media';
+import { ask, core, open, openServer, stopServer } from './local-server';
 
 const PUBLIC = '203.0.113.10';
 const picture = `GIF89a${'.'.repeat(600)}`;
@@ -112,6 +115,7 @@ test.runIf(inWorld)('a cover is fetched once and then kept, whatever becomes of 
   const url = `https://${covers}/front.jpg`;
   const first = await ask('/api/image-proxy', { url });
   expect(first).toMatchObject({ status: 200, headers: { 'content-type': 'image/gif' } });
+  await vi.waitUntil(() => readdirSync(core.thumbnailsDir).some((name) => name.endsWith('.img')));
   await world.trouble(covers, { refused: true });
   expect(String((await ask('/api/image-proxy', { url })).body)).toBe(picture);
   expect(await world.asked(covers)).toHaveLength(1);
@@ -133,4 +137,16 @@ test.runIf(inWorld)('what is no picture is not passed on, and a host that fails 
   const asked = (await world.asked(covers)).length;
   expect((await ask('/api/image-proxy', { url: `https://${covers}/other.jpg` })).status).toBe(404);
   expect(await world.asked(covers)).toHaveLength(asked);
+});
+
+test.runIf(inWorld)('a song whose picture is gone shows the cover of its album in the store', async () => {
+  const covers = await host('gone', PUBLIC);
+  await world.trouble(covers, { status: 404 });
+  const song = songCalled('Low Water');
+  const asking = { url: `https://${covers}/front.jpg`, artist: credit(song), title: song.title };
+  const cover = await ask('/api/image-proxy', asking);
+  expect(cover).toMatchObject({ status: 200, headers: { 'content-type': 'image/jpeg' } });
+  expect(cover.body).toEqual(readFileSync(await pictureFile(song.album.cover, 600)));
+
+  expect((await ask('/api/image-proxy', { artist: credit(song), title: '???' })).status).toBe(404);
 });

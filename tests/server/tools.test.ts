@@ -1,0 +1,96 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { clearBinaryCache } from '../../server/stream/program-lookup';
+import type { ToolsStatus } from '../../shared/api';
+import { inWorld, world } from '../world/control';
+import { askJson, core, openServer, stopServer } from './local-server';
+
+/** The files by their own names: where a release's address redirects to is its host's business. */
+const YT_DLP = 'yt-dlp_linux';
+const FFMPEG = 'ffmpeg-master-latest';
+
+beforeAll(async () => {
+  // A machine that has what unpacks archives, and neither yt-dlp nor ffmpeg.
+  const programs = mkdtempSync(path.join(process.env.TMPDIR ?? '', 'programs-'));
+  for (const name of ['tar', 'xz']) {
+    symlinkSync(execFileSync('which', [name], { encoding: 'utf8' }).trim(), path.join(programs, name));
+  }
+  vi.stubEnv('PATH', programs);
+  vi.stubEnv('PLOVIK_YTDLP', undefined);
+  vi.stubEnv('PLOVIK_FFMPEG', undefined);
+  await openServer();
+});
+beforeEach(async () => {
+  await world.reset();
+  rmSync(core.binDir, { recursive: true, force: true });
+  mkdirSync(core.binDir);
+  clearBinaryCache();
+});
+afterAll(async () => {
+  await stopServer();
+  vi.unstubAllEnvs();
+});
+
+const status = () => askJson<ToolsStatus>('/api/tools-status');
+
+/** Presses "install" and watches as the page does, until it has ended. */
+async function install(): Promise<ToolsStatus> {
+  expect(await askJson('/api/tools-install', {}, { method: 'POST' })).toEqual({ started: true });
+  return vi.waitUntil(
+    async () => {
+      const now = await status();
+      return now.progress.status !== 'downloading' && now;
+    },
+    { timeout: 30_000, interval: 20 },
+  );
+}
+
+const leftovers = () =>
+  readdirSync(process.env.TMPDIR ?? '').filter((name) => name.startsWith('plovik-ffmpeg'));
+
+test.runIf(inWorld)('installs what is missing, and both programs run', async () => {
+  expect(await status()).toMatchObject({ ytDlp: false, ffmpeg: false, ffmpegOptional: false });
+  expect(await install()).toMatchObject({
+    ytDlp: true,
+    ffmpeg: true,
+    progress: { status: 'done', tool: 'ffmpeg', percent: 100, error: '' },
+  });
+  expect(readdirSync(core.binDir).sort()).toEqual(['ffmpeg', 'ffprobe', 'yt-dlp']);
+  for (const name of ['ffmpeg', 'ffprobe']) execFileSync(path.join(core.binDir, name), ['-version']);
+  execFileSync(path.join(core.binDir, 'yt-dlp'), ['--version']);
+  expect(leftovers()).toEqual([]);
+
+  const asked = await world.asked('*');
+  await install();
+  expect(await world.asked('*')).toHaveLength(asked.length);
+});
+
+test.runIf(inWorld)('shows how far a download has come', async () => {
+  await world.trouble('*', { about: YT_DLP, over: 500 });
+  const ended = install();
+  const seen = await vi.waitUntil(async () => {
+    const { progress } = await status();
+    return progress.percent > 0 && progress;
+  });
+  expect(seen).toMatchObject({ status: 'downloading', tool: 'yt-dlp' });
+  await ended;
+});
+
+test.runIf(inWorld).each([
+  ['a changed yt-dlp', YT_DLP, { body: '#!/bin/sh\nevil' }, 'yt-dlp checksum mismatch', []],
+  ['a changed ffmpeg', FFMPEG, { body: 'evil' }, 'ffmpeg checksum mismatch', ['yt-dlp']],
+  ['a download that breaks off', YT_DLP, { cutAt: 10 }, 'aborted', []],
+  ['a release that is away', YT_DLP, { status: 503 }, 'HTTP 503', []],
+])('%s leaves no program behind, and the next try succeeds', async (_, about, trouble, error, installed) => {
+  await world.trouble('*', { about, ...trouble });
+  expect((await install()).progress).toMatchObject({
+    status: 'error',
+    error: expect.stringContaining(error),
+  });
+  expect(readdirSync(core.binDir)).toEqual(installed);
+  expect(leftovers()).toEqual([]);
+  await world.calm();
+  expect((await install()).progress.status).toBe('done');
+});
