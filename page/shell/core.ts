@@ -2,8 +2,10 @@
 
 import type { Track } from '../../shared/track';
 import { isSameTrack } from '../../shared/track-id';
+import { getTrackThumbUrl } from '../library/covers';
+import { isFavorite, toggleFavoriteTrack } from '../library/favorites';
+import { performSearch } from '../library/search';
 import { formatDuration } from '../player/duration';
-import { getTrackThumbUrl } from '../player/neighbours';
 import { updateQueueBadge } from '../player/queue-badge';
 import { playNext, playPrev } from '../player/queue-moves';
 import { playTrack } from '../player/start';
@@ -14,14 +16,11 @@ import { el } from './elements';
 import { emit } from './events';
 import {
   createPlaylist,
-  isSameSong,
   matchSpotifyTracks,
   openPlaylistDetail,
   ownQueueEnd,
-  performSearch,
   playlistRoom,
   savePlaylists,
-  toggleFavoriteTrack,
   updateCustomBg,
 } from './neighbours';
 import type { Playlist, RepeatMode } from './records';
@@ -102,10 +101,6 @@ export function searchMusic(query: unknown, source?: unknown): void {
 function seek(seconds: number | string): void {
   const position = Number(seconds);
   if (Number.isFinite(position)) el.nativeAudio.currentTime = Math.max(0, position);
-}
-
-function isFavorite(track: Track): boolean {
-  return state.favorites.some((favorite) => isSameSong(favorite, track));
 }
 
 function playlistOf(id: string): Playlist | undefined {

@@ -3,6 +3,7 @@
  * default action, and whoever comes later leaves claimed keys alone.
  */
 
+import { closeTrackContextMenu } from '../library/song-menu';
 import { seekTo } from '../player/place';
 import { playNext, playPrev } from '../player/queue-moves';
 import { togglePlayPause } from '../player/transport';
@@ -108,7 +109,9 @@ function seekBy(seconds: number): void {
 /** Escape closes one thing at a time, the nearest first. Answers whether there was anything. */
 function closeNearest(focused: EventTarget | null): boolean {
   const dialog = openDialogs().at(-1);
-  if (dialog) {
+  if (document.querySelector('.track-context-menu')) {
+    closeTrackContextMenu();
+  } else if (dialog) {
     closeModal(dialog);
   } else if (isRailDrawerOpen()) {
     closeRailDrawer();

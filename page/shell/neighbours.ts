@@ -10,10 +10,6 @@ import { state } from './state';
 
 // page/library
 
-export { toggleFavoriteTrack } from '../library/favorites';
-export { isSameSong } from '../library/same-song';
-export { performSearch } from '../library/search';
-
 export function savePlaylists(): void {
   localStorage.setItem('varnoli_playlists', JSON.stringify(state.playlists));
   emit('plovik:library');
