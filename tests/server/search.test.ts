@@ -1,0 +1,78 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { ApiAnswer, SearchPlatform } from '../../shared/api';
+import type { Track } from '../../shared/track';
+import { catalogue } from '../world/catalogue';
+import { inWorld, world } from '../world/control';
+import { askJson, openServer, stopServer } from './local-server';
+
+beforeAll(openServer);
+afterEach(async () => {
+  if (inWorld) await world.reset();
+});
+afterAll(stopServer);
+
+// Answers are remembered, so every test searches for songs of its own.
+function search(q: string, platform: SearchPlatform = 'youtube'): Promise<ApiAnswer<'GET /api/search'>> {
+  return askJson('/api/search', { q, platform });
+}
+
+async function songs(q: string, platform?: SearchPlatform): Promise<Track[]> {
+  const answer = await search(q, platform);
+  if (!answer.success) throw new Error(answer.error);
+  return answer.tracks;
+}
+
+const titles = (tracks: Track[]) => tracks.map(({ title }) => title);
+
+test.runIf(inWorld)(
+  'the song stands first and once, its other versions last, and no spam at all',
+  async () => {
+    expect(titles(await songs('low water'))).toEqual([
+      'Maren Oriel - Low Water (Official Video)',
+      'Low Water - Maren Oriel (sped up)',
+      'Low Water (Maren Oriel cover)',
+      'Low Water Karaoke Version (originally by Maren Oriel)',
+    ]);
+    expect(await world.asked('yt-dlp')).toEqual([]);
+  },
+);
+
+test.runIf(inWorld)('YouTube is searched through yt-dlp when its results page is out of order', async () => {
+  await world.trouble('www.youtube.com/results', { status: 503 });
+  expect(titles(await songs('salt year'))[0]).toBe('Maren Oriel - Salt Year (Official Video)');
+});
+
+test.runIf(inWorld)(
+  'a search that failed says so in plain words, and works once the service is back',
+  async () => {
+    await world.trouble('www.youtube.com', { refused: true });
+    expect(await search('northerly')).toEqual({ success: false, error: 'YouTube is unavailable' });
+    await world.calm();
+    expect(titles(await songs('northerly'))[0]).toBe('Maren Oriel - Northerly (Official Video)');
+  },
+);
+
+test.runIf(inWorld)('SoundCloud lists whole songs only, also when it refuses the client id', async () => {
+  await world.trouble('yt-dlp', { refused: true });
+  const whole = new Set(catalogue().tracks.flatMap(({ id, access }) => (access === 'open' ? id : [])));
+  const found = await songs('maren oriel', 'soundcloud');
+  expect(found).toHaveLength(20);
+
+  await world.trouble('api-v2.soundcloud.com', { status: 401, times: 1 });
+  const again = await songs('kite republic', 'soundcloud');
+  expect(again.length).toBeGreaterThan(3);
+  expect([...found, ...again].filter(({ id }) => !whole.has(id))).toEqual([]);
+  expect(await world.asked('a-v2.sndcdn.com')).toHaveLength(2);
+});
+
+test.runIf(inWorld)(
+  'a YouTube Music that keeps failing is left alone, and its searches still answer',
+  async () => {
+    await world.trouble('music.youtube.com/youtubei', { status: 503 });
+    const answers = ['undertow', 'thermals', 'half board'];
+    for (const title of answers) expect(await songs(title, 'ytmusic')).not.toEqual([]);
+    const asked = (await world.asked('music.youtube.com/youtubei')).length;
+    expect(titles(await songs('constitution', 'ytmusic'))).toContain('Constitution');
+    expect(await world.asked('music.youtube.com/youtubei')).toHaveLength(asked);
+  },
+);
