@@ -61,6 +61,7 @@ async function start(): Promise<void> {
   window.SelvoMusicCommand = handleMediaCommand;
   window.SelvoMusicSearch = searchMusic;
   searchFromAddress();
+  performance.mark('plovik:ready');
   emit('plovik:ready');
 }
 

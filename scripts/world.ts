@@ -1,6 +1,8 @@
 import { liveIn, runCommand } from '../tests/world/inside';
 import { enterNamespace, NO_WORLD, whyNoWorld } from '../tests/world/namespace';
 
+export { actAsYtDlp } from '../tests/world/yt-dlp';
+
 const open = [process.execPath, 'scripts/run.mjs', 'start'];
 
 /** Runs a command in the pretend internet of tests/world; without one, opens the application there. */

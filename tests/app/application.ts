@@ -10,6 +10,8 @@ export interface LaunchOptions {
   home?: string;
   args?: string[];
   env?: Record<string, string>;
+  /** What Node runs; the built application where nothing else is named. */
+  program?: string[];
 }
 
 /** The running application, driven from outside as a person would. */
@@ -22,11 +24,12 @@ export class Application {
     private readonly lines: string[],
   ) {}
 
-  static async launch({ home, args = [], env = {} }: LaunchOptions = {}): Promise<Application> {
+  static async launch(options: LaunchOptions = {}): Promise<Application> {
+    const { home, args = [], env = {}, program = ['build/desktop/run.js'] } = options;
     const folder = home ?? (await mkdtemp(join(tmpdir(), 'selvo-')));
     const port = await freePort();
     const flags = [process.env.PLOVIK_FLAGS, `remote-debugging-port=${port}`].filter(Boolean).join(';');
-    const child = spawn(process.execPath, ['build/desktop/run.js', ...args], {
+    const child = spawn(process.execPath, [...program, ...args], {
       env: { ...process.env, ...homeEnvironment(folder), PLOVIK_FLAGS: flags, ...env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });

@@ -1,0 +1,12 @@
+/** One line of the bench: how many times as much as the plain thing it is measured against. */
+export interface Figure {
+  label: string;
+  value: number;
+  against: string;
+  aim: string;
+}
+
+export const median = (values: number[]): number => {
+  const sorted = [...values].sort((a, b) => a - b);
+  return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN;
+};
