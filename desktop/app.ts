@@ -71,7 +71,7 @@ class App extends EventEmitter {
       if (!this.ending) setImmediate(() => this.quit());
     });
     onScreen(await engine.readScreen());
-    await session.defaultSession.grantTo(engine);
+    session.defaultSession.engine = engine;
     useEngine(engine, () => this.windowClosed());
     this.ready = true;
     this.emit('ready');

@@ -17,18 +17,14 @@ const permissions: Record<string, string> = {
 };
 
 class Session {
-  private check: PermissionCheck = () => false;
+  engine: Engine | undefined;
 
+  /** The browser asks nobody: what the check allows the application's own pages is granted at once. */
   setPermissionCheckHandler(check: PermissionCheck | null): void {
-    this.check = check ?? (() => false);
-  }
-
-  /** The browser asks nobody: what the application's check allows its own pages is granted at the start. */
-  async grantTo(engine: Engine): Promise<void> {
     const allowed = Object.entries(permissions)
-      .filter(([name]) => this.check(null, name, 'file:///', { requestingUrl: 'file:///' }))
+      .filter(([name]) => check?.(null, name, 'file:///', { requestingUrl: 'file:///' }))
       .map(([, name]) => name);
-    await engine.devtools.send('Browser.grantPermissions', { permissions: allowed }).catch(() => {});
+    this.engine?.devtools.send('Browser.grantPermissions', { permissions: allowed }).catch(() => {});
   }
 
   setPermissionRequestHandler(): void {}
