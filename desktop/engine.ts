@@ -102,11 +102,21 @@ export class Engine {
   }
 
   async readScreen(): Promise<ScreenSize> {
-    const value = await this.evaluate(
+    const value = await this.evaluateInFirstPage(
       `(({width, height, availLeft, availTop, availWidth, availHeight}) => ({x: 0, y: 0, width, height,
         availX: availLeft ?? 0, availY: availTop ?? 0, availWidth, availHeight, scale: devicePixelRatio}))(screen)`,
     );
     return value as ScreenSize;
+  }
+
+  /** The browser's own first page may still be taking its place, which ends what runs in it. */
+  private async evaluateInFirstPage(expression: string): Promise<unknown> {
+    try {
+      return await this.evaluate(expression);
+    } catch (error) {
+      if (!String(error).includes('context')) throw error;
+      return await this.evaluateInFirstPage(expression);
+    }
   }
 
   /** Closes the browser so that it writes down the pages' storage; what doesn't end by itself is ended. */

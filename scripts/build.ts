@@ -32,7 +32,10 @@ export async function run(args: string[]): Promise<void> {
 }
 
 export async function buildAll(choice: BuildChoice = {}): Promise<void> {
-  await mkdir('build/pages', { recursive: true });
+  // Made beforehand: two copies into a folder that isn't there yet get in each other's way.
+  await Promise.all(
+    ['build/pages', 'build/assets/fonts'].map((folder) => mkdir(folder, { recursive: true })),
+  );
   await Promise.all([
     buildHost(choice),
     buildPages(choice),
@@ -108,7 +111,6 @@ async function iconSprite(): Promise<string> {
 
 async function copyFonts(): Promise<void> {
   const fonts: Record<string, string> = JSON.parse(await readFile('pages/fonts.json', 'utf8'));
-  await mkdir('build/assets/fonts', { recursive: true });
   await Promise.all(
     Object.entries(fonts).map(([name, file]) => cp(join('node_modules', file), `build/assets/fonts/${name}`)),
   );

@@ -6,7 +6,8 @@ export { actAsYtDlp } from '../tests/world/yt-dlp';
 const open = [process.execPath, 'scripts/run.mjs', 'start'];
 
 /** Runs a command in the pretend internet of tests/world; without one, opens the application there. */
-export async function run(command: string[]): Promise<number> {
+export async function run(args: string[]): Promise<number> {
+  const command = args[0] === '--' ? args.slice(1) : args;
   if (process.env.SELVO_WORLD) return runCommand(command.length > 0 ? command : open);
   const folder = process.env.SELVO_WORLD_FOLDER;
   if (folder) {

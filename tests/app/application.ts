@@ -57,6 +57,8 @@ export class Application {
       await page.waitForURL(/index\.html/);
     }
     await page.waitForFunction(() => 'PlovikCore' in window);
+    // What a window of 1280 × 800 gives the page at its usual zoom, which would mislead Playwright's mouse.
+    await page.setViewportSize({ width: 1422, height: 889 });
     return page;
   }
 
