@@ -78,7 +78,7 @@ export const world: { [K in keyof WorldControl]: Call<K> } = {
 };
 
 /** The world listens on a file socket, which no address leads to. */
-function tellWorld<T>(path: string, message: unknown): Promise<T> {
+export function tellWorld<T>(path: string, message: unknown): Promise<T> {
   return new Promise((resolve, reject) => {
     const sent = request({ socketPath: process.env.SELVO_WORLD, path, method: 'POST' }, (answer) => {
       let text = '';

@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { Socket } from 'node:net';
 import { constants } from 'node:os';
@@ -9,20 +9,18 @@ import { makeCertificate } from './certificate';
 import type { WorldControl } from './control';
 import { Events } from './events';
 import { startNameServer } from './names';
+import { ADDRESS, Network } from './network';
 import { services } from './services';
+import { runYtDlp } from './services/yt-dlp';
 import { createWeb, listen, serviceFinder } from './web';
-import { installYtDlp, runYtDlp } from './yt-dlp';
+import { installYtDlp } from './yt-dlp';
 
-/** A public address by every rule, yet nobody's: it is kept for examples. */
-const ADDRESS = '203.0.113.10';
 const MADE_UP = 'world.test';
 
 /** Builds the world in the empty namespace we are in and runs the command there. Ends with it, by its exit code. */
 export async function liveIn(folder: string, command: string[], keptHome?: string): Promise<never> {
-  new Socket({ fd: 3 }).on('close', () => process.exit(1)).resume();
-  process.on('SIGINT', () => {});
-  setUpNetwork(folder);
-
+  endWithOutside(folder);
+  const network = new Network(folder);
   const events = new Events();
   const findService = serviceFinder(services);
   const made = new Map<string, string[][]>();
@@ -30,59 +28,50 @@ export async function liveIn(folder: string, command: string[], keptHome?: strin
   const { certificate, key } = makeCertificate(hosts);
   writeFileSync(join(folder, 'certificate.pem'), certificate);
   const control = join(folder, 'control');
-  await Promise.all([
+  const [hangUp] = await Promise.all([
+    listen(createWeb(findService, events), { cert: certificate, key }),
     startNameServer((host) => {
       const addresses = made.get(host);
       if (addresses) return addresses.length > 1 ? addresses.shift() : addresses[0];
       return findService(host) && [ADDRESS];
     }),
-    listen(createWeb(findService, events), { cert: certificate, key }),
-    startControl(control, events, made),
   ]);
-  installYtDlp(join(folder, 'yt-dlp'), control);
+  await startControl(control, events, made, network, hangUp);
+  installYtDlp(folder, join(folder, 'world.mjs'));
   process.exit(await runCommand(command, { ...process.env, ...surroundings(folder, control, keptHome) }));
 }
 
-function setUpNetwork(folder: string): void {
-  const steps = [
-    'link set lo up',
-    'link add world type veth peer name outside',
-    `address add ${ADDRESS}/24 dev world`,
-    'link set outside up',
-    'link set world up',
-    'route add default via 203.0.113.1',
-  ];
-  execFileSync('ip', ['-batch', '-'], { input: steps.join('\n') });
-  const files = {
-    '/etc/hosts': '127.0.0.1 localhost\n::1 localhost\n',
-    '/etc/resolv.conf': 'nameserver 127.0.0.1\n',
-    '/etc/nsswitch.conf': 'hosts: files dns\npasswd: files\ngroup: files\n',
-  };
-  for (const [path, text] of Object.entries(files)) {
-    if (!existsSync(path)) continue;
-    const own = join(folder, path.slice('/etc/'.length));
-    writeFileSync(own, text);
-    execFileSync('mount', ['--bind', own, path]);
-  }
+/** Ctrl-C is for the command alone, but when the process outside has gone, nobody is left to live for. */
+function endWithOutside(folder: string): void {
+  process.on('SIGINT', () => {});
+  const outside = new Socket({ fd: 3 }).on('close', () => {
+    rmSync(folder, { recursive: true, force: true });
+    process.exit(1);
+  });
+  outside.resume();
 }
 
-function switchNetwork(on: boolean): void {
-  execFileSync('ip', ['link', 'set', 'world', on ? 'up' : 'down']);
-  if (on) execFileSync('ip', ['route', 'replace', 'default', 'via', '203.0.113.1']);
-}
-
-function startControl(path: string, events: Events, made: Map<string, string[][]>): Promise<Server> {
+function startControl(
+  path: string,
+  events: Events,
+  made: Map<string, string[][]>,
+  network: Network,
+  hangUp: () => void,
+): Promise<Server> {
   const commands: { [K in keyof WorldControl]: (...args: Parameters<WorldControl[K]>) => unknown } = {
     trouble: (target, trouble) => events.trouble(target, trouble),
     calm: (target) => events.calm(target),
     asked: (target) => events.askedOf(target),
     untilAsked: (target, count, ended) => events.untilAsked(target, count, ended),
-    network: switchNetwork,
+    network: (on) => {
+      if (!on) hangUp();
+      network.switch(on);
+    },
     name: (host, ...addresses) => void made.set(host, addresses),
     reset: () => {
       events.reset();
       made.clear();
-      switchNetwork(true);
+      network.switch(true);
     },
   };
   const answers = new Map<string, (args: never) => unknown>([
@@ -90,7 +79,7 @@ function startControl(path: string, events: Events, made: Map<string, string[][]
       ([name, run]) =>
         [`/${name}`, (args: never[]) => (run as (...args: never[]) => unknown)(...args)] as const,
     ),
-    ['/yt-dlp', (args: string[]) => runYtDlp(args, events)],
+    ['/yt-dlp', (args: string[]) => runYtDlp(args, network.isOn, events)],
   ]);
   const server = createServer((request, response) => {
     void readJson(request)
@@ -116,9 +105,13 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     TMPDIR: join(folder, 'tmp'),
   };
   for (const path of Object.values(folders)) mkdirSync(path, { recursive: true });
+  const runtime = join(folder, 'run');
+  mkdirSync(runtime, { mode: 0o700 });
   const certificate = join(folder, 'certificate.pem');
   return {
     ...folders,
+    // Tests must not reach this machine's own desktop; somebody who tries things by hand needs it.
+    ...(!keptHome && { XDG_RUNTIME_DIR: runtime, DBUS_SESSION_BUS_ADDRESS: undefined }),
     SELVO_WORLD: control,
     SELVO_WORLD_FOLDER: undefined,
     NODE_EXTRA_CA_CERTS: certificate,

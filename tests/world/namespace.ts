@@ -1,8 +1,9 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Writable } from 'node:stream';
+import { fileURLToPath } from 'node:url';
 
 /** The exit code that says "there can be no world on this machine". */
 export const NO_WORLD = 69;
@@ -33,9 +34,12 @@ const runModule =
 export async function enterNamespace(module: string, args: string[]): Promise<number> {
   const folder = mkdtempSync(join(tmpdir(), 'selvo-world-'));
   try {
+    // A copy, since the next start of any world writes the original again.
+    const copy = join(folder, 'world.mjs');
+    copyFileSync(fileURLToPath(module), copy);
     // The shell is there to be the first process: it collects the orphans, which Node would not.
     const first = ['sh', '-c', '"$@"; exit $?', 'sh'];
-    const node = [process.execPath, '--input-type=module', '-e', runModule, module];
+    const node = [process.execPath, '--input-type=module', '-e', runModule, copy];
     const child = spawn('unshare', [...apart, ...first, ...node, ...args], {
       env: { ...env, SELVO_WORLD_FOLDER: folder },
       // The fourth one tells the inside that we are gone, however we went.

@@ -1,8 +1,8 @@
+import { once } from 'node:events';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
-import type { Server } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Asked, Trouble } from './control';
@@ -57,15 +57,13 @@ export function createWeb(find: (host: string) => Service | undefined, events: E
   };
 }
 
-export async function listen(web: RequestListener, tls: { cert: string; key: string }): Promise<void> {
-  await Promise.all([start(createSecureServer(tls, web), 443), start(createServer(web), 80)]);
-}
-
-function start(server: Server, port: number): Promise<void> {
-  return new Promise((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(port, '0.0.0.0', () => resolve());
-  });
+/** Opens the usual ports. The answer breaks off all connections. */
+export async function listen(web: RequestListener, tls: { cert: string; key: string }): Promise<() => void> {
+  const servers = [createSecureServer(tls, web).listen(443), createServer(web).listen(80)];
+  await Promise.all(servers.map((server) => once(server, 'listening')));
+  return () => {
+    for (const server of servers) server.closeAllConnections();
+  };
 }
 
 async function answer(

@@ -1,5 +1,48 @@
-import type { Events } from './events';
-export function installYtDlp(_path: string, _control: string): void {}
-export function runYtDlp(_args: string[], _events: Events): unknown {
-  return {};
+import { spawn } from 'node:child_process';
+import { chmodSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { tellWorld } from './control';
+
+/** What the world tells the stand-in program to do. */
+export interface Performance {
+  output?: string;
+  errors?: string;
+  code?: number;
+  /** Arguments of the one ffmpeg run that makes the downloaded file. */
+  ffmpeg?: string[];
+}
+
+/**
+ * The stand-in for yt-dlp. Like the real one-file build, it does its work in a second process, which outlives
+ * a first one that is killed outright.
+ */
+export const program = `#!/bin/sh
+${process.execPath} "\${SELVO_WORLD%/*}/yt-dlp.mjs" "$@" &
+trap 'kill $!' TERM INT
+wait $!
+exit $?
+`;
+
+/** Writes the program and returns its path. `module` is a file that exports `actAsYtDlp`. */
+export function installYtDlp(folder: string, module: string): string {
+  const act = `import { actAsYtDlp } from ${JSON.stringify(pathToFileURL(module).href)};`;
+  writeFileSync(
+    join(folder, 'yt-dlp.mjs'),
+    `${act}\nprocess.exitCode = await actAsYtDlp(process.argv.slice(2));\n`,
+  );
+  const path = join(folder, 'yt-dlp');
+  writeFileSync(path, program);
+  chmodSync(path, 0o755);
+  return path;
+}
+
+/** The second process: asks the world what yt-dlp would do, and does that. */
+export async function actAsYtDlp(args: string[]): Promise<number> {
+  const { output = '', errors = '', code = 0, ffmpeg } = await tellWorld<Performance>('/yt-dlp', args);
+  process.stderr.write(errors);
+  process.stdout.write(output);
+  if (!ffmpeg) return code;
+  const child = spawn('ffmpeg', ffmpeg, { stdio: ['ignore', 'ignore', 'inherit'] });
+  return new Promise((resolve) => child.on('exit', (code) => resolve(code ?? 1)));
 }

@@ -1,0 +1,100 @@
+import { execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
+import { promisify } from 'node:util';
+
+const run = promisify(execFile);
+
+/** Made once and kept between runs; a new recipe wants a new folder. */
+const cache = resolve('.cache/world/media-1');
+const covers = resolve('tests/world/covers');
+const beingMade = new Map<string, Promise<string>>();
+
+export type SoundKind = 'webm' | 'm4a' | 'mp3' | 'hls';
+
+const encoders: Record<SoundKind, { phrase: string; codec: string[]; song: string[] }> = {
+  webm: {
+    phrase: 'phrase.opus',
+    codec: ['libopus', '-b:a', '128k'],
+    song: ['-cues_to_front', '1', 'song.webm'],
+  },
+  m4a: {
+    phrase: 'phrase.aac',
+    codec: ['aac', '-b:a', '160k'],
+    song: ['-movflags', '+faststart', 'song.m4a'],
+  },
+  mp3: { phrase: 'phrase.mp3', codec: ['libmp3lame', '-b:a', '128k'], song: ['song.mp3'] },
+  hls: {
+    phrase: 'phrase.aac',
+    codec: ['aac', '-b:a', '160k'],
+    song: [
+      ...['-bsf:a', 'aac_adtstoasc', '-f', 'hls', '-hls_time', '10', '-hls_playlist_type', 'vod'],
+      ...['-hls_segment_type', 'fmp4', '-hls_segment_filename', '%03d.m4s', 'playlist.m3u8'],
+    ],
+  },
+};
+
+/**
+ * The sound of a recording: its tone over a soft beat, in phrases of eight seconds. One phrase is encoded and
+ * then repeated, so that even a long song is there at once.
+ */
+export function soundFile(pitch: number, seconds: number, kind: SoundKind): Promise<string> {
+  const { phrase, codec, song } = encoders[kind];
+  return make(join('sounds', `${pitch}-${seconds}-${kind}`, song.at(-1) ?? ''), async (folder) => {
+    const ffmpeg = (...args: string[]) =>
+      run('ffmpeg', ['-nostdin', '-v', 'error', '-y', ...args], { cwd: folder });
+    await ffmpeg('-f', 'lavfi', '-i', phraseOf(pitch), '-c:a', ...codec, phrase);
+    await ffmpeg('-stream_loop', '-1', '-i', phrase, '-t', String(seconds), '-c', 'copy', ...song);
+    await rm(join(folder, phrase));
+  });
+}
+
+function phraseOf(pitch: number): string {
+  const tone = `0.34*sin(2*PI*${pitch}*t)*(0.8+0.2*sin(PI*t/2))+0.05*sin(4*PI*${pitch}*t)`;
+  const drum = '0.22*sin(2*PI*(50+40*exp(-30*mod(t,0.5)))*t)*exp(-9*mod(t,0.5))';
+  const shaker = '0.06*(random(0)*2-1)*exp(-25*mod(t+0.25,0.5))';
+  // Silence at both ends, so that the seams don't click.
+  return `aevalsrc='${tone}+${drum}+${shaker}':s=48000:d=8,afade=d=0.03,afade=t=out:st=7.97:d=0.03`;
+}
+
+/** A cover in a size. Other shapes than the square are those of videos. */
+export function pictureFile(cover: string, width: number, height = width): Promise<string> {
+  const source = join(covers, `${cover}.jpg`);
+  if (width === height && width >= 600) return Promise.resolve(source);
+  const filter = width === height ? `scale=${width}:${height}:flags=lanczos` : videoStill(width, height);
+  return make(join('pictures', `${cover}-${width}x${height}`, 'picture.jpg'), async (folder) => {
+    const args = ['-i', source, '-filter_complex', filter, '-q:v', '4', 'picture.jpg'];
+    await run('ffmpeg', ['-nostdin', '-v', 'error', ...args], { cwd: folder });
+  });
+}
+
+/** The cover in front of a blurred copy of itself, with black bars where the still is higher than the video. */
+function videoStill(width: number, height: number): string {
+  const inner = Math.min(height, 2 * Math.round((width * 9) / 32));
+  const back = `[a]scale=${width}:-1,crop=${width}:${inner},boxblur=20[back]`;
+  const front = `[b]scale=-1:${inner}[front]`;
+  return `split[a][b];${back};${front};[back][front]overlay=(W-w)/2,pad=${width}:${height}:0:(oh-ih)/2`;
+}
+
+/** The path of a file in the cache, after its folder was made if it was missing. */
+export function make(path: string, fill: (folder: string) => Promise<void>): Promise<string> {
+  const file = join(cache, path);
+  if (existsSync(file)) return Promise.resolve(file);
+  const making = beingMade.get(file) ?? makeFolder(dirname(file), fill).then(() => file);
+  beingMade.set(file, making);
+  return making.finally(() => beingMade.delete(file));
+}
+
+async function makeFolder(folder: string, fill: (folder: string) => Promise<void>): Promise<void> {
+  const unfinished = `${folder}.${process.hrtime.bigint()}`;
+  await mkdir(unfinished, { recursive: true });
+  try {
+    await fill(unfinished);
+    await rename(unfinished, folder);
+  } catch (error) {
+    await rm(unfinished, { recursive: true, force: true });
+    // Another world, running at the same time, may have been faster.
+    if (!existsSync(folder)) throw error;
+  }
+}

@@ -1,0 +1,119 @@
+import { dirname, join } from 'node:path';
+import { catalogue, credit, type Upload } from '../catalogue';
+import { codeFor } from '../catalogue/codes';
+import { Finder, wordsOf } from '../catalogue/search';
+import { soundFile } from '../media';
+import { type Ask, json, page, type Reply, type Service } from '../web';
+import { soundcloudPicture } from './pictures';
+
+const CLIENT_ID = 'WorldClientIdOfThirtyTwoLetters1';
+
+let finder: Finder<Upload> | undefined;
+
+export function searchTracks(query: string, limit: number): Upload[] {
+  finder ??= new Finder(
+    catalogue().tracks,
+    (track) => `${track.title} ${track.by.name} ${credit(track.song)}`,
+    (track) => track.plays,
+  );
+  return finder.find(query, limit);
+}
+
+export const addressOf = (track: Upload): string =>
+  `https://soundcloud.com/${slug(track.by.name)}/${slug(track.title)}-${track.id}`;
+
+const slug = (text: string): string =>
+  wordsOf(text)
+    .join('-')
+    .replace(/[^\w-]/g, '') || 'untitled';
+
+/** Every other track comes as one file, the rest in pieces (HLS). */
+export function mediaAddressOf(track: Upload): string {
+  const key = `Policy=world&Signature=${codeFor(track.id, 24)}`;
+  return Number(track.id) % 2
+    ? `https://cf-media.sndcdn.com/${track.id}.128.mp3?${key}`
+    : `https://playback.media-streaming.soundcloud.cloud/${track.id}/aac_160k/playlist.m3u8?${key}`;
+}
+
+export const soundcloud: Service = {
+  hosts: ['soundcloud.com', 'www.soundcloud.com', 'm.soundcloud.com', 'on.soundcloud.com', 'a-v2.sndcdn.com'],
+  answer({ path, url }) {
+    if (path.startsWith('/assets/')) {
+      const text = path.endsWith('/3-world.js')
+        ? `{api:"v2",client_id:"${CLIENT_ID}",env:"production"}`
+        : 'void 0';
+      return { headers: { 'content-type': 'application/javascript' }, body: `(()=>{${`var o=${text}`}})()` };
+    }
+    if (path !== '/' || url.hostname === 'on.soundcloud.com') return undefined;
+    const scripts = [0, 1, 2, 3].map(
+      (number) => `<script crossorigin src="https://a-v2.sndcdn.com/assets/${number}-world.js"></script>`,
+    );
+    return page(`<!doctype html><title>SoundCloud</title>${scripts.join('\n')}`);
+  },
+};
+
+export const soundcloudApi: Service = {
+  hosts: ['api-v2.soundcloud.com'],
+  answer({ path, query }) {
+    if (query.get('client_id') !== CLIENT_ID) return { status: 401, json: {} };
+    if (path === '/search/tracks') {
+      const found = searchTracks(query.get('q') ?? '', Number(query.get('limit') ?? 10));
+      return json({ collection: found.map(recordOf), total_results: found.length });
+    }
+    if (path === '/tracks') {
+      const ids = query.get('ids')?.split(',') ?? [];
+      return json(
+        catalogue()
+          .tracks.filter(({ id }) => ids.includes(id))
+          .map(recordOf),
+      );
+    }
+    if (path === '/resolve') return resolve(query.get('url') ?? '');
+    return undefined;
+  },
+};
+
+function resolve(address: string): Reply | undefined {
+  const track = catalogue().tracks.find((track) => addressOf(track) === address.split('?')[0]);
+  return track && json(recordOf(track));
+}
+
+function recordOf(track: Upload): unknown {
+  const isPreview = track.access === 'preview';
+  const protocols = track.access === 'encrypted' ? ['ctr-encrypted-hls'] : ['hls', 'progressive'];
+  return {
+    id: Number(track.id),
+    kind: 'track',
+    title: track.title,
+    duration: isPreview ? 30_000 : track.seconds * 1000,
+    full_duration: track.seconds * 1000,
+    policy: isPreview ? 'SNIP' : 'ALLOW',
+    artwork_url: soundcloudPicture(track.song.album.cover),
+    permalink_url: addressOf(track),
+    user: { username: track.by.name, avatar_url: soundcloudPicture(track.song.album.artist.picture) },
+    media: { transcodings: protocols.map((protocol) => ({ snipped: isPreview, format: { protocol } })) },
+  };
+}
+
+export const soundcloudMedia: Service = {
+  hosts: ['cf-media.sndcdn.com', 'playback.media-streaming.soundcloud.cloud'],
+  async answer({ path }: Ask): Promise<Reply> {
+    const [, id, piece] = /^\/(\d+)(?:\.128\.mp3|\/aac_160k\/([\w.]+))$/.exec(path) ?? [];
+    const track = catalogue().tracks.find((track) => track.id === id);
+    if (!track) return { status: 403 };
+    const sound = await soundFile(
+      track.pitch,
+      track.access === 'preview' ? 30 : track.seconds,
+      piece ? 'hls' : 'mp3',
+    );
+    const type = !piece
+      ? 'audio/mpeg'
+      : piece.endsWith('.m3u8')
+        ? 'application/vnd.apple.mpegurl'
+        : 'audio/mp4';
+    return {
+      file: piece ? join(dirname(sound), piece) : sound,
+      headers: { 'content-type': type, 'access-control-allow-origin': '*' },
+    };
+  },
+};

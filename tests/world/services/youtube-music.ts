@@ -1,0 +1,271 @@
+import { type Artist, catalogue, credit, type Song, songsLike, type Upload } from '../catalogue';
+import { codeFor } from '../catalogue/codes';
+import { Finder, shareAsked } from '../catalogue/search';
+import { type Ask, json, type Reply, type Service } from '../web';
+import { googlePicture } from './pictures';
+import { clock, searchVideos, shortNumber, stillOf, videoFinder } from './youtube';
+
+/** What the second byte group of a search's `params` picks. */
+const filters = { EgWKAQII: 'songs', EgWKAQIQ: 'videos', EgWKAQIg: 'artists' } as const;
+
+let songVideos: Map<Song, Upload> | undefined;
+let songFinder: Finder<Song> | undefined;
+let artistFinder: Finder<Artist> | undefined;
+
+export const youtubeMusic: Service = {
+  hosts: ['music.youtube.com'],
+  answer(ask) {
+    switch (ask.path) {
+      case '/youtubei/v1/search':
+        return json(search(JSON.parse(ask.body)));
+      case '/youtubei/v1/browse':
+        return browse(ask);
+      case '/youtubei/v1/next':
+        return json(next(JSON.parse(ask.body)));
+      default:
+        return undefined;
+    }
+  },
+};
+
+/** The video that YouTube Music plays for a song. */
+export function videoOf(song: Song): Upload {
+  songVideos ??= new Map(
+    catalogue().videos.flatMap((video) => (video.kind === 'song' ? [[video.song, video] as const] : [])),
+  );
+  const video = songVideos.get(song);
+  if (!video) throw new Error(`no video of "${song.title}"`);
+  return video;
+}
+
+function search({ query = '', params = '' }: { query?: string; params?: string }): unknown {
+  const filter = filters[params.slice(0, 8) as keyof typeof filters] ?? 'songs';
+  const corrected = videoFinder().correct(query);
+  const text = corrected ?? query;
+  const rows = {
+    songs: () => findSongs(text).map(songRow),
+    videos: () => searchVideos(text).flatMap((video) => (video.kind === 'song' ? [] : [videoRow(video)])),
+    artists: () => findArtists(text).map(artistRow),
+  }[filter]();
+  const correction = { showingResultsForRenderer: { correctedQuery: { runs: [{ text: corrected }] } } };
+  const shelf = rows.length > 0 ? [{ musicShelfRenderer: { contents: rows } }] : [];
+  const contents = [...(corrected ? [{ itemSectionRenderer: { contents: [correction] } }] : []), ...shelf];
+  const tab = { tabRenderer: { title: 'YT Music', content: { sectionListRenderer: { contents } } } };
+  return { contents: { tabbedSearchResultsRenderer: { tabs: [tab] } } };
+}
+
+export function findSongs(query: string): Song[] {
+  songFinder ??= new Finder(
+    catalogue().songs,
+    (song) => `${song.title} ${credit(song)} ${song.album.title}`,
+    (song, asked) => 9 * shareAsked(song.title, asked) + Math.log10(videoOf(song).plays),
+  );
+  return songFinder.find(query);
+}
+
+function findArtists(query: string): Artist[] {
+  artistFinder ??= new Finder(
+    catalogue().artists.filter(({ name }) => name !== 'Various Artists'),
+    (artist) => artist.name,
+    (artist) => artist.fans,
+  );
+  return artistFinder.find(query);
+}
+
+// The pieces that YouTube Music's answers are made of.
+
+interface Run {
+  text: string;
+  navigationEndpoint?: unknown;
+}
+
+const dot: Run = { text: ' • ' };
+const column = (runs: Run[]) => ({ musicResponsiveListItemFlexColumnRenderer: { text: { runs } } });
+const browseTo = (browseId: string) => ({ browseEndpoint: { browseId } });
+const thumbnail = (...urls: string[]) => ({
+  musicThumbnailRenderer: { thumbnail: { thumbnails: urls.map((url) => ({ url })) } },
+});
+const coverOf = (cover: string) => thumbnail(googlePicture(cover, 60), googlePicture(cover, 120));
+const artistRuns = (song: Song): Run[] =>
+  song.artists.flatMap((artist, index) => [
+    ...(index ? [{ text: ', ' }] : []),
+    { text: artist.name, navigationEndpoint: browseTo(artist.channel) },
+  ]);
+const explicitBadge = { musicInlineBadgeRenderer: { icon: { iconType: 'MUSIC_EXPLICIT_BADGE' } } };
+const albumId = (song: Song): string => `MPREb_${codeFor(`album ${song.album.id}`, 11)}`;
+
+function songRow(song: Song): unknown {
+  const album = { text: song.album.title, navigationEndpoint: browseTo(albumId(song)) };
+  return {
+    musicResponsiveListItemRenderer: {
+      thumbnail: coverOf(song.album.cover),
+      playlistItemData: { videoId: videoOf(song).id },
+      flexColumns: [
+        column([{ text: song.title }]),
+        column([...artistRuns(song), dot, album, dot, { text: clock(song.seconds) }]),
+        column([{ text: `${shortNumber(videoOf(song).plays)} plays` }]),
+      ],
+      ...(song.isExplicit && { badges: [explicitBadge] }),
+    },
+  };
+}
+
+function videoRow(video: Upload): unknown {
+  const channel = { text: video.by.name, navigationEndpoint: browseTo(video.by.channel) };
+  const views = { text: `${shortNumber(video.plays)} views` };
+  return {
+    musicResponsiveListItemRenderer: {
+      thumbnail: thumbnail(stillOf(video.id, 'mqdefault'), stillOf(video.id)),
+      playlistItemData: { videoId: video.id },
+      flexColumns: [
+        column([{ text: video.title }]),
+        column([{ text: 'Video' }, dot, channel, dot, views, dot, { text: clock(video.seconds) }]),
+      ],
+    },
+  };
+}
+
+function artistRow(artist: Artist): unknown {
+  return {
+    musicResponsiveListItemRenderer: {
+      thumbnail: coverOf(artist.picture),
+      navigationEndpoint: browseTo(artist.channel),
+      flexColumns: [
+        column([{ text: artist.name }]),
+        column([{ text: 'Artist' }, dot, { text: `${shortNumber(artist.fans)} monthly audience` }]),
+      ],
+    },
+  };
+}
+
+function browse({ body }: Ask): Reply {
+  const { browseId = '' } = JSON.parse(body) as { browseId?: string };
+  const artist = catalogue().artists.find(
+    ({ channel }) => browseId === channel || browseId === songsPlaylist(channel),
+  );
+  if (!artist) return { status: 404, body: '{"error":{"code":404}}' };
+  return json(browseId.startsWith('VL') ? playlistPage(artist) : artistPage(artist));
+}
+
+const songsPlaylist = (channel: string): string => `VLOLAK5uy_${channel.slice(2)}`;
+const songsBy = (artist: Artist): Song[] => catalogue().songs.filter((song) => song.artists.includes(artist));
+
+function playlistPage(artist: Artist): unknown {
+  const contents = songsBy(artist).map((song) => ({
+    musicResponsiveListItemRenderer: {
+      thumbnail: coverOf(song.album.cover),
+      playlistItemData: { videoId: videoOf(song).id },
+      flexColumns: [
+        column([{ text: song.title }]),
+        column(artistRuns(song)),
+        column([{ text: song.album.title }]),
+      ],
+      fixedColumns: [
+        { musicResponsiveListItemFixedColumnRenderer: { text: { runs: [{ text: clock(song.seconds) }] } } },
+      ],
+      ...(song.isExplicit && { badges: [explicitBadge] }),
+    },
+  }));
+  return singleColumn([{ musicPlaylistShelfRenderer: { contents } }]);
+}
+
+function artistPage(artist: Artist): unknown {
+  const songs = songsBy(artist);
+  const albums = catalogue().albums.filter((album) => album.artist === artist);
+  const videos = catalogue().videos.filter(
+    ({ kind, by }) => kind === 'video' && by.channel === artist.channel,
+  );
+  const count = shortNumber(artist.fans);
+  const subscribe = {
+    channelId: artist.topic,
+    subscriberCountText: { runs: [{ text: count }] },
+    longSubscriberCountText: { runs: [{ text: `${count} subscribers` }] },
+  };
+  const header = {
+    title: { runs: [{ text: artist.name }] },
+    description: { runs: [{ text: biographyOf(artist) }] },
+    subscriptionButton: { subscribeButtonRenderer: subscribe },
+    thumbnail: thumbnail(googlePicture(artist.picture, 540, 225), googlePicture(artist.picture, 1440, 600)),
+  };
+  const songsShelf = {
+    title: { runs: [{ text: 'Top songs', navigationEndpoint: browseTo(songsPlaylist(artist.channel)) }] },
+    contents: songs.slice(0, 5).map(songRow),
+  };
+  const card = (title: string, subtitle: string, navigationEndpoint: unknown, picture: unknown) => ({
+    musicTwoRowItemRenderer: {
+      thumbnailRenderer: picture,
+      title: { runs: [{ text: title }] },
+      subtitle: { runs: [{ text: subtitle }] },
+      navigationEndpoint,
+    },
+  });
+  const carousels = [
+    albums.flatMap((album) => {
+      const [song] = album.songs;
+      return song
+        ? [card(album.title, album.day.slice(0, 4), browseTo(albumId(song)), coverOf(album.cover))]
+        : [];
+    }),
+    videos.map((video) =>
+      card(
+        video.title,
+        video.by.name,
+        { watchEndpoint: { videoId: video.id } },
+        thumbnail(stillOf(video.id)),
+      ),
+    ),
+  ];
+  const contents = [
+    { musicShelfRenderer: songsShelf },
+    ...carousels.map((contents) => ({ musicCarouselShelfRenderer: { contents } })),
+  ];
+  return { header: { musicImmersiveHeaderRenderer: header }, ...singleColumn(contents) };
+}
+
+const singleColumn = (contents: unknown[]) => ({
+  contents: {
+    singleColumnBrowseResultsRenderer: {
+      tabs: [{ tabRenderer: { content: { sectionListRenderer: { contents } } } }],
+    },
+  },
+});
+
+export function biographyOf(artist: Artist): string {
+  const albums = catalogue().albums.filter((album) => album.artist === artist);
+  const [latest] = albums;
+  const first = albums.at(-1);
+  return `${artist.name} has made ${artist.genre.toLowerCase()} music since ${first?.day.slice(0, 4)}. The latest record, ${latest?.title}, was written mostly at night.\n\nThere is more to say, but not on the first page.`;
+}
+
+/** The video itself, followed by what goes well with it when its radio is asked for. */
+function next({ videoId, playlistId }: { videoId?: string; playlistId?: string }): unknown {
+  const video = catalogue().videos.find(({ id }) => id === videoId);
+  const after = video && playlistId?.startsWith('RDAMVM') ? songsLike(video.song).map(videoOf) : [];
+  const contents = (video ? [video, ...after] : []).map((item) => ({
+    playlistPanelVideoRenderer: panelRow(item),
+  }));
+  const queue = { musicQueueRenderer: { content: { playlistPanelRenderer: { contents } } } };
+  const tabs = [{ tabRenderer: { title: 'Up next', content: queue } }];
+  return {
+    contents: {
+      singleColumnMusicWatchNextResultsRenderer: {
+        tabbedRenderer: { watchNextTabbedResultsRenderer: { tabs } },
+      },
+    },
+  };
+}
+
+function panelRow(video: Upload): unknown {
+  const byline =
+    video.kind === 'other'
+      ? [{ text: video.by.name, navigationEndpoint: browseTo(video.by.channel) }]
+      : artistRuns(video.song);
+  return {
+    videoId: video.id,
+    title: { runs: [{ text: video.title }] },
+    longBylineText: { runs: [...byline, dot, { text: video.song.album.title }] },
+    shortBylineText: { runs: byline },
+    lengthText: { runs: [{ text: clock(video.seconds) }] },
+    thumbnail: { thumbnails: [{ url: googlePicture(video.song.album.cover, 544) }] },
+  };
+}

@@ -1,0 +1,155 @@
+import { catalogue, credit, type Upload } from '../catalogue';
+import { codeFor } from '../catalogue/codes';
+import { Finder, wordsOf } from '../catalogue/search';
+import { type Ask, json, page, type Reply, type Service } from '../web';
+import { formats, mediaAddress, warmUp } from './youtube-media';
+
+let finder: Finder<Upload> | undefined;
+
+/** Videos for a search, in YouTube's own order: what is played most, be it a cover, a loop or a sped-up copy. */
+export function searchVideos(query: string, limit = 20): Upload[] {
+  return videoFinder().find(query, limit);
+}
+
+export function videoFinder(): Finder<Upload> {
+  finder ??= new Finder(
+    catalogue().videos,
+    (video) => `${video.title} ${video.by.name} ${credit(video.song)}`,
+    // Who asks for an artist alone gets the songs before what others made of them.
+    (video, asked) => {
+      const isAboutSong = wordsOf(video.song.title).some((word) => asked.includes(word));
+      return video.kind === 'other' && !isAboutSong ? video.plays / 1000 : video.plays;
+    },
+  );
+  return finder;
+}
+
+export const stillOf = (id: string, name = 'hqdefault'): string => `https://i.ytimg.com/vi/${id}/${name}.jpg`;
+
+export const clock = (seconds: number): string => {
+  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60];
+  const rest = String(seconds % 60).padStart(2, '0');
+  return hours ? `${hours}:${String(minutes).padStart(2, '0')}:${rest}` : `${minutes}:${rest}`;
+};
+
+export const shortNumber = (count: number): string =>
+  count >= 1e6
+    ? `${(count / 1e6).toFixed(1)}M`
+    : count >= 1e3
+      ? `${(count / 1e3).toFixed(1)}K`
+      : String(count);
+
+export const youtube: Service = {
+  hosts: ['www.youtube.com', 'youtube.com', 'm.youtube.com', 'youtu.be'],
+  answer(ask) {
+    switch (ask.path) {
+      case '/':
+        return page(
+          `<!doctype html><title>YouTube</title><script>ytcfg.set({"VISITOR_DATA":"${visitor()}"});</script>`,
+        );
+      case '/results':
+        return page(resultsPage(ask.query.get('search_query') ?? ''));
+      case '/youtubei/v1/player':
+        return player(ask);
+      case '/oembed':
+        return oembed(ask.query.get('url') ?? '');
+      default:
+        return undefined;
+    }
+  },
+};
+
+const visitor = (): string => encodeURIComponent(`Cgt${codeFor(String(Date.now()), 16)}==`);
+
+function resultsPage(query: string): string {
+  const rows = searchVideos(query).map((video) => ({ videoRenderer: videoRow(video) }));
+  const [first] = rows;
+  const channel = first && { channelRenderer: { channelId: 'UC', title: { simpleText: query } } };
+  const contents = [{ itemSectionRenderer: { contents: [...(channel ? [channel] : []), ...rows] } }];
+  const data = {
+    contents: {
+      twoColumnSearchResultsRenderer: { primaryContents: { sectionListRenderer: { contents } } },
+    },
+  };
+  const text = JSON.stringify(data).replaceAll('<', '\\u003c');
+  return `<!doctype html><html><head><title>${encodeURIComponent(query)} - YouTube</title></head><body>
+<script nonce="x">var ytInitialData = ${text};</script><script nonce="x">var other = {};</script>
+</body></html>`;
+}
+
+function videoRow(video: Upload): unknown {
+  const browseEndpoint = { browseId: video.by.channel };
+  return {
+    videoId: video.id,
+    thumbnail: {
+      thumbnails: [
+        {
+          url: `${stillOf(video.id, 'hq720')}?sqp=-oaymwEjCOgCEMoBSFryq4qpAxUIARUAAAAA&rs=AOn4CLA`,
+          width: 360,
+        },
+        {
+          url: `${stillOf(video.id, 'hq720')}?sqp=-oaymwEcCNAFEJQDSFXyq4qpAw4IARUAAIhC&rs=AOn4CLB`,
+          width: 720,
+        },
+      ],
+    },
+    title: { runs: [{ text: video.title }] },
+    ownerText: { runs: [{ text: video.by.name, navigationEndpoint: { browseEndpoint } }] },
+    lengthText: { simpleText: clock(video.seconds) },
+    viewCountText: { simpleText: `${video.plays.toLocaleString('en-US')} views` },
+    ...(video.song.isExplicit &&
+      video.kind === 'song' && { badges: [{ metadataBadgeRenderer: { label: 'Explicit' } }] }),
+  };
+}
+
+function player({ body }: Ask): Reply {
+  const { videoId, context } = JSON.parse(body) as {
+    videoId?: string;
+    context?: { client?: { clientName?: string } };
+  };
+  const video = catalogue().videos.find(({ id }) => id === videoId);
+  if (!video || video.access === 'gone') {
+    return json({ playabilityStatus: { status: 'ERROR', reason: 'Video unavailable' } });
+  }
+  if (video.access === 'login' || context?.client?.clientName !== 'VISIONOS') {
+    return json({
+      playabilityStatus: { status: 'LOGIN_REQUIRED', reason: 'Sign in to confirm you’re not a bot' },
+    });
+  }
+  warmUp(video);
+  const plain = Object.entries(formats).map(([itag, { mimeType }]) => ({
+    itag: Number(itag),
+    mimeType,
+    approxDurationMs: String(video.seconds * 1000),
+    url: mediaAddress(video, Number(itag), 'VISIONOS'),
+  }));
+  const locked = {
+    itag: 141,
+    mimeType: 'audio/mp4; codecs="mp4a.40.2"',
+    signatureCipher: 's=x&sp=sig&url=y',
+  };
+  return json({
+    playabilityStatus: { status: 'OK', playableInEmbed: true },
+    streamingData: { expiresInSeconds: '21540', adaptiveFormats: [locked, ...plain] },
+    videoDetails: {
+      videoId,
+      title: video.title,
+      lengthSeconds: String(video.seconds),
+      author: video.by.name,
+    },
+  });
+}
+
+function oembed(address: string): Reply {
+  const id = /(?:v=|youtu\.be\/|shorts\/)([\w-]{11})/.exec(address)?.[1];
+  const video = catalogue().videos.find((video) => video.id === id);
+  const headers = { 'access-control-allow-origin': '*' };
+  if (!video) return { status: 404, headers, body: 'Not Found' };
+  const answer = {
+    title: video.title,
+    author_name: video.by.name,
+    thumbnail_url: stillOf(video.id),
+    type: 'video',
+  };
+  return { headers: { ...headers, 'content-type': 'application/json' }, body: JSON.stringify(answer) };
+}

@@ -1,0 +1,104 @@
+import { extname } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { catalogue, credit, songsLike, type Upload } from '../catalogue';
+import type { Events } from '../events';
+import { soundFile } from '../media';
+import type { Performance } from '../yt-dlp';
+import { googlePicture, soundcloudPicture } from './pictures';
+import { addressOf, mediaAddressOf, searchTracks } from './soundcloud';
+import { searchVideos } from './youtube';
+import { clients, mediaAddress, warmUp } from './youtube-media';
+import { findSongs, videoOf } from './youtube-music';
+
+const fail = (errors: string): Performance => ({ errors: `ERROR: ${errors}\n`, code: 1 });
+
+/** What yt-dlp answers to its arguments. A run is recorded as a request to the host "yt-dlp". */
+export async function runYtDlp(args: string[], isOnline: boolean, events: Events): Promise<Performance> {
+  const target = args.findLast((arg) => /^(?:(?:yt|sc)search\d*:|https?:\/\/)/.test(arg)) ?? '';
+  const run = { method: 'RUN', host: 'yt-dlp', path: `/${args.join(' ')}`, headers: {}, body: '' };
+  events.record(run);
+  const trouble = events.takeTrouble(run) ?? events.takeTrouble({ ...run, ...siteOf(target) });
+  if (trouble?.delay) await wait(trouble.delay);
+  if (trouble?.silent) await new Promise(() => {});
+  if (!isOnline)
+    return fail(
+      'Unable to download webpage: <urlopen error [Errno -3] Temporary failure in name resolution>',
+    );
+  if (trouble?.refused || trouble?.status || trouble?.body !== undefined) {
+    return fail(trouble.body ?? `unable to download: HTTP Error ${trouble.status ?? 503}`);
+  }
+  if (args.includes('--version')) return { output: '2025.10.22\n' };
+  if (args.includes('-U')) return { output: 'yt-dlp is up to date (stable@2025.10.22)\n' };
+
+  const found = findTarget(target);
+  if (args.includes('--dump-single-json') || args.includes('-J')) {
+    return { output: `${JSON.stringify({ id: target, title: target, entries: found.map(entryOf) })}\n` };
+  }
+  const [upload] = found;
+  if (!upload || upload.access === 'gone')
+    return fail('[youtube] Video unavailable. This video is not available');
+  if (upload.access === 'encrypted') return fail('[soundcloud] This track is DRM protected');
+  const format = after(args, '--audio-format');
+  if (format) return download(upload, format, args);
+  if (after(args, '--print')?.startsWith('%(artist')) return { output: `${credit(upload.song)}\n` };
+  if (isTrack(upload)) return { output: `${mediaAddressOf(upload)}\n` };
+  warmUp(upload);
+  const headers = { 'User-Agent': clients.ANDROID, Accept: '*/*', 'Accept-Language': 'en-us,en;q=0.5' };
+  return { output: `${mediaAddress(upload, 251, 'ANDROID')}\n${JSON.stringify(headers)}\n` };
+}
+
+/** The page that yt-dlp itself would need: where that is out of order, so is yt-dlp. */
+function siteOf(target: string): { host: string; path: string } {
+  if (!target.startsWith('http')) {
+    return {
+      host: target.startsWith('sc') ? 'soundcloud.com' : 'www.youtube.com',
+      path: '/youtubei/v1/search',
+    };
+  }
+  const { hostname, pathname, search } = new URL(target);
+  return { host: hostname, path: pathname + search };
+}
+
+function findTarget(target: string): Upload[] {
+  const [, site, count = '1', query = ''] = /^(yt|sc)search(\d*):(.*)$/s.exec(target) ?? [];
+  if (site) return site === 'yt' ? searchVideos(query, Number(count)) : searchTracks(query, Number(count));
+  const { hostname, pathname, searchParams } = new URL(target);
+  if (hostname.endsWith('soundcloud.com'))
+    return catalogue().tracks.filter((track) => addressOf(track) === target);
+  if (pathname === '/search') return findSongs(searchParams.get('q') ?? '').map(videoOf);
+  const id = searchParams.get('v') ?? pathname.split('/').at(-1);
+  const videos = catalogue().videos.filter((video) => video.id === id);
+  const isMix = searchParams.get('list')?.startsWith('RD');
+  return isMix ? videos.flatMap((video) => [video, ...songsLike(video.song).map(videoOf)]) : videos;
+}
+
+const isTrack = (upload: Upload): boolean => /^\d+$/.test(upload.id) && catalogue().tracks.includes(upload);
+
+function entryOf(upload: Upload): unknown {
+  const track = isTrack(upload);
+  const { cover } = upload.song.album;
+  const url = track ? addressOf(upload) : `https://www.youtube.com/watch?v=${upload.id}`;
+  return {
+    id: upload.id,
+    title: upload.title,
+    uploader: upload.by.name,
+    duration: upload.seconds,
+    url,
+    webpage_url: url,
+    thumbnails: [{ url: track ? soundcloudPicture(cover) : googlePicture(cover, 544) }],
+    ...(!track && { channel: upload.by.name, channel_id: upload.by.channel }),
+  };
+}
+
+const after = (args: string[], name: string): string | undefined =>
+  args.includes(name) ? args[args.indexOf(name) + 1] : undefined;
+
+async function download(upload: Upload, format: string, args: string[]): Promise<Performance> {
+  const ending = { vorbis: 'ogg', best: 'opus' }[format] ?? format;
+  const file = (after(args, '-o') ?? '').replace('%(ext)s', ending).replaceAll('%%', '%');
+  const source = await soundFile(upload.pitch, upload.seconds, format === 'mp3' ? 'mp3' : 'webm');
+  const cut = after(args, '--postprocessor-args')?.replace('ffmpeg:', '').split(' ') ?? [];
+  const tags = ['-metadata', `title=${upload.title}`, '-metadata', `artist=${credit(upload.song)}`];
+  const codec = ['.opus', '.mp3'].includes(extname(file)) ? ['-c', 'copy'] : [];
+  return { ffmpeg: ['-nostdin', '-v', 'error', '-y', ...cut, '-i', source, ...tags, ...codec, file] };
+}
