@@ -1,0 +1,124 @@
+import { execFile } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
+import { promisify } from 'node:util';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { ownAddress } from '../../server/core';
+import type { StreamInfo } from '../../shared/api';
+import { pickStreamSrc } from '../../shared/stream-source';
+import type { Track } from '../../shared/track';
+import { credit, songCalled } from '../world/catalogue';
+import { inWorld, world } from '../world/control';
+import { hearPitch } from '../world/hearing';
+import { soundFile } from '../world/media';
+import { clients } from '../world/services/youtube-media';
+import { videoOf } from '../world/services/youtube-music';
+import { askJson, openServer, stopServer } from './local-server';
+
+beforeAll(openServer);
+afterEach(async () => {
+  vi.restoreAllMocks();
+  if (inWorld) await world.reset();
+});
+afterAll(stopServer);
+
+// Streams are remembered, so every test plays songs of its own.
+function songQuery(title: string): Record<string, string> {
+  const song = songCalled(title);
+  const { id } = videoOf(song);
+  const address = { id, url: `https://music.youtube.com/watch?v=${id}`, platform: 'ytmusic' };
+  return { ...address, title, artist: credit(song), duration: String(song.seconds) };
+}
+
+function lookUp(query: Record<string, string>): Promise<StreamInfo> {
+  return askJson('/api/stream-info', query);
+}
+
+/** The tone of the recording that plays, by which the world's songs are told apart. */
+async function hear(stream: StreamInfo): Promise<number> {
+  const sound = ['-t', '0.7', '-ac', '1', '-ar', '48000', '-f', 'f32le', '-'];
+  const args = ['-v', 'error', '-nostdin', '-i', pickStreamSrc(stream), ...sound];
+  const { stdout } = await promisify(execFile)('ffmpeg', args, { encoding: 'buffer' });
+  return hearPitch(new Float32Array(new Uint8Array(stdout).buffer), 48_000);
+}
+
+const runs = async () => (await world.asked('yt-dlp')).length;
+
+test.runIf(inWorld)('a found song streams without yt-dlp, from wherever the listener jumps to', async () => {
+  const search = { q: 'maren oriel low water', platform: 'ytmusic' };
+  const { tracks } = await askJson<{ tracks: [Track] }>('/api/search', search);
+  const { id, url, title } = tracks[0];
+  const stream = await lookUp({ id, url, title });
+  const { pitch, seconds } = songCalled(title);
+  expect(await hear(stream)).toBe(pitch);
+
+  const sound = readFileSync(await soundFile(pitch, seconds, 'webm'));
+  const headers = { Range: 'bytes=1000000-1000999', Cookie: 'session=1', 'User-Agent': 'page' };
+  const jump = await fetch(pickStreamSrc(stream), { headers });
+  expect(jump.status).toBe(206);
+  expect(sound.subarray(1_000_000, 1_001_000).equals(Buffer.from(await jump.arrayBuffer()))).toBe(true);
+
+  expect(await runs()).toBe(0);
+  for (const { headers } of await world.asked('googlevideo.com')) {
+    expect(headers['user-agent']).toBe(clients.VISIONOS);
+    expect(headers).not.toHaveProperty('cookie');
+  }
+});
+
+test.runIf(inWorld).each([
+  ['through yt-dlp, when YouTube wants a login', 'Slack Water', 1, /googlevideo/],
+  ['from another upload, when its own is gone', 'Undertow', 2, /googlevideo/],
+  ['from SoundCloud, when YouTube has none', 'Twelve Gulls', 3, /soundcloud/],
+])('a song streams %s', async (_, title, wanted, host) => {
+  const stream = await lookUp(songQuery(title));
+  expect(stream.streamUrl).toMatch(host);
+  expect(await hear(stream)).toBe(songCalled(title).pitch);
+  expect(await runs()).toBe(wanted);
+});
+
+test.runIf(inWorld)(
+  'a song that was played needs no network any more, not even after a restart',
+  async () => {
+    // The copy to disk begins ten seconds after the song; here at once.
+    const later = globalThis.setTimeout;
+    const soon = (run: () => void, ms?: number) => later(run, ms === 10_000 ? 0 : ms);
+    vi.spyOn(globalThis, 'setTimeout').mockImplementation(soon as typeof setTimeout);
+    const song = songQuery('Salt Year');
+    expect((await lookUp(song)).isLocal).toBe(false);
+    const isCached = () => askJson<{ cached: boolean }>('/api/check-cache', song);
+    await vi.waitUntil(async () => (await isCached()).cached, { timeout: 30_000 });
+
+    await stopServer();
+    await world.network(false);
+    await openServer();
+    const stream = await lookUp(song);
+    expect(stream.isLocal).toBe(true);
+    expect(await hear(stream)).toBe(songCalled('Salt Year').pitch);
+  },
+);
+
+test.runIf(inWorld)('of songs skipped quickly the last is served first, and no process is left', async () => {
+  await world.trouble('www.youtube.com/youtubei/v1/player', { refused: true });
+  const skipped = ['Green Sun', 'Dry Dock', 'Anchor Chain', 'Half Board'].map(songQuery);
+  for (const [index, song] of skipped.entries()) {
+    await world.trouble('yt-dlp', { silent: true, about: song.id });
+    const left = new AbortController();
+    const answer = fetch(ownAddress('/api/stream-info', song), { signal: left.signal });
+    await world.untilAsked('yt-dlp', index + 1);
+    left.abort();
+    await expect(answer).rejects.toThrow('aborted');
+  }
+  const stream = await lookUp(songQuery('All My Coats'));
+  expect(await hear(stream)).toBe(songCalled('All My Coats').pitch);
+  await vi.waitUntil(() => !runningCommands().some((command) => command.includes('/yt-dlp')));
+});
+
+function runningCommands(): string[] {
+  const processes = readdirSync('/proc').filter((name) => /^\d+$/.test(name));
+  return processes.map((process) => {
+    try {
+      return readFileSync(`/proc/${process}/cmdline`, 'utf8');
+    } catch {
+      return ''; // ended meanwhile
+    }
+  });
+}
