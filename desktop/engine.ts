@@ -1,5 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { pathToFileURL } from 'node:url';
 import { DevTools } from './devtools';
 import { findBrowser } from './find-browser';
 
@@ -34,8 +36,10 @@ const ownSwitches = [
   '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
   '--password-store=basic',
   '--use-mock-keychain',
-  '--app=data:text/html,<title>SELVO</title><body style="background:black">',
 ];
+
+/** Shown while the application starts. A file like the later pages, so that they find their process running. */
+const firstPageFile = join(__dirname, 'first-page.html');
 
 /** Without a display the window is drawn in memory, which still plays sound and can be looked at. */
 export const isHeadless =
@@ -62,6 +66,7 @@ export class Engine {
       ...(isHeadless ? ['--headless=new', '--screen-info={1920x1080 workAreaBottom=40}'] : []),
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...mergeFeatures([...switches, ...ownSwitches]),
+      `--app=${pathToFileURL(firstPageFile)}`,
     ];
     // A process group of its own, so that ending the application never leaves a part of it behind.
     const child = spawn(program, args, {
@@ -145,11 +150,11 @@ async function firstPage(devtools: DevTools): Promise<EnginePage> {
   const found = new Promise<string>((resolve) => {
     devtools.on('Target.targetCreated', ({ targetInfo }) => {
       const { type, targetId, url } = targetInfo as { type: string; targetId: string; url: string };
-      if (type === 'page' && url.startsWith('data:')) resolve(targetId);
+      if (type === 'page' && url.endsWith('/first-page.html')) resolve(targetId);
     });
     devtools.on('Target.targetInfoChanged', ({ targetInfo }) => {
       const { type, targetId, url } = targetInfo as { type: string; targetId: string; url: string };
-      if (type === 'page' && url.startsWith('data:')) resolve(targetId);
+      if (type === 'page' && url.endsWith('/first-page.html')) resolve(targetId);
     });
   });
   await devtools.send('Target.setDiscoverTargets', { discover: true });

@@ -1,6 +1,8 @@
+import { existsSync, statSync } from 'node:fs';
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
+import { newestChange } from './newest-change.mjs';
 
 const target = { node: 'node20', page: 'chrome130' };
 
@@ -11,13 +13,20 @@ const hostBundles = ['host/boot', 'host/main', 'host/preload', 'desktop/run'];
 const pageBundles: Record<string, string> = {
   index: 'page/main.ts',
   head: 'page/head.ts',
+  'chooser-head': 'universes/chooser-head.ts',
   chooser: 'universes/chooser.ts',
   welcome: 'universes/welcome.ts',
 };
 
-/** Every page: its frame of markup and its style sheet. */
-const pages: Record<string, { markup: string; styles: string }> = {
-  index: { markup: 'pages/music/index.html', styles: 'pages/music/styles/index.css' },
+interface Page {
+  markup: string;
+  styles: string;
+  /** The page's script draws icons too, so that the markup doesn't name them all. */
+  drawsIcons?: boolean;
+}
+
+const pages: Record<string, Page> = {
+  index: { markup: 'pages/music/index.html', styles: 'pages/music/styles/index.css', drawsIcons: true },
   chooser: { markup: 'pages/chooser/chooser.html', styles: 'pages/chooser/chooser.css' },
   welcome: { markup: 'pages/welcome/welcome.html', styles: 'pages/welcome/welcome.css' },
 };
@@ -31,6 +40,16 @@ export async function run(args: string[]): Promise<void> {
   await buildAll({ release: args.includes('--release') });
 }
 
+const sources = ['assets', 'desktop', 'host', 'page', 'pages', 'scripts', 'server', 'shared', 'universes'];
+
+/** What was built stays as it is while nothing that it is made of has changed. */
+export async function buildIfChanged(): Promise<void> {
+  const mark = 'build/.complete';
+  if (existsSync(mark) && newestChange([...sources, 'package-lock.json']) < statSync(mark).mtimeMs) return;
+  await buildAll();
+  await writeFile(mark, '');
+}
+
 export async function buildAll(choice: BuildChoice = {}): Promise<void> {
   // Made beforehand: two copies into a folder that isn't there yet get in each other's way.
   await Promise.all(
@@ -40,6 +59,7 @@ export async function buildAll(choice: BuildChoice = {}): Promise<void> {
     buildHost(choice),
     buildPages(choice),
     copyFonts(),
+    cp('desktop/first-page.html', 'build/desktop/first-page.html'),
     cp('assets', 'build/assets', { recursive: true }),
   ]);
 }
@@ -61,7 +81,6 @@ async function buildHost(choice: BuildChoice): Promise<void> {
 }
 
 async function buildPages(choice: BuildChoice): Promise<void> {
-  const sprite = await iconSprite();
   await Promise.all([
     build({
       ...common(choice),
@@ -78,11 +97,17 @@ async function buildPages(choice: BuildChoice): Promise<void> {
       external: ['*.woff2', '*.jpg', '*.png', '*.svg'],
     }),
     cp('node_modules/hls.js/dist/hls.light.min.js', 'build/pages/hls.js'),
-    ...Object.entries(pages).map(async ([out, page]) => {
-      const markup = (await joinMarkup(page.markup)).replace('<!-- icons -->', () => sprite);
-      await writeFile(`build/pages/${out}.html`, markup);
-    }),
+    ...Object.entries(pages).map(([name, page]) => writeMarkup(name, page)),
   ]);
+}
+
+async function writeMarkup(name: string, page: Page): Promise<void> {
+  const markup = await joinMarkup(page.markup);
+  const sprite = await iconSprite((icon) => page.drawsIcons || markup.includes(`#i-${icon}"`));
+  await writeFile(
+    `build/pages/${name}.html`,
+    markup.replace('<!-- icons -->', () => sprite),
+  );
 }
 
 /** A page's markup with its `<!-- include: file -->` lines replaced by those files. */
@@ -95,16 +120,18 @@ export async function joinMarkup(file: string): Promise<string> {
   return joined.join('');
 }
 
-/** One hidden drawing that holds every icon of pages/icons.json, for `<use href="#i-NAME">`. */
-async function iconSprite(): Promise<string> {
+/** One hidden drawing that holds a page's icons, for `<use href="#i-NAME">`. */
+async function iconSprite(isUsed: (name: string) => boolean | undefined): Promise<string> {
   const icons: Record<string, string> = JSON.parse(await readFile('pages/icons.json', 'utf8'));
   const symbols = await Promise.all(
-    Object.entries(icons).map(async ([name, file]) => {
-      const svg = await readFile(file.startsWith('assets/') ? file : join('node_modules', file), 'utf8');
-      const viewBox = /viewBox="([^"]+)"/.exec(svg)?.[1] ?? '0 0 24 24';
-      const drawing = svg.replace(/^[\s\S]*?<svg[^>]*>/, '').replace(/<\/svg>\s*$/, '');
-      return `<symbol id="i-${name}" viewBox="${viewBox}">${drawing}</symbol>`;
-    }),
+    Object.entries(icons)
+      .filter(([name]) => isUsed(name))
+      .map(async ([name, file]) => {
+        const svg = await readFile(file.startsWith('assets/') ? file : join('node_modules', file), 'utf8');
+        const viewBox = /viewBox="([^"]+)"/.exec(svg)?.[1] ?? '0 0 24 24';
+        const drawing = svg.replace(/^[\s\S]*?<svg[^>]*>/, '').replace(/<\/svg>\s*$/, '');
+        return `<symbol id="i-${name}" viewBox="${viewBox}">${drawing}</symbol>`;
+      }),
   );
   return `<svg id="icons" width="0" height="0" aria-hidden="true" style="position:absolute">${symbols.join('')}</svg>`;
 }

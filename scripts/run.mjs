@@ -2,9 +2,10 @@
 // used until the packages are there; then scripts/NAME.ts takes over.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { newestChange } from './newest-change.mjs';
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 const [command = 'start', ...args] = process.argv.slice(2);
@@ -42,8 +43,10 @@ function installPackages() {
 
 /** Bundles scripts/NAME.ts, so that the project's own tools are TypeScript like the rest. */
 async function bundle(name) {
-  const { build } = await import('esbuild');
   const outfile = join(root, '.cache', 'scripts', `${name}.mjs`);
+  const folders = ['desktop', 'scripts', 'tests'].map((folder) => join(root, folder));
+  if (existsSync(outfile) && newestChange(folders) < statSync(outfile).mtimeMs) return outfile;
+  const { build } = await import('esbuild');
   mkdirSync(dirname(outfile), { recursive: true });
   await build({
     entryPoints: [join(root, 'scripts', `${name}.ts`)],

@@ -1,12 +1,12 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { buildAll } from './build';
+import { buildIfChanged } from './build';
 import { ensurePrograms } from './programs';
 
 /** `npm start -- ARGUMENTS`: builds the application and opens it. */
 export async function run(args: string[]): Promise<number> {
-  await buildAll();
+  await buildIfChanged();
   return await open(args.filter((arg, index) => arg !== '--' || index > 0));
 }
 

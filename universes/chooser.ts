@@ -1,30 +1,21 @@
-/** The first page of every start: pick a universe, or let the saved choice open one. */
+/** The first page of every start: pick a universe. A saved choice has hidden the page and goes on by itself. */
 
 import { installProfiles } from '../page/accounts/profiles';
 import { fillLogos } from './logo';
 import { currentLook, isLookAllowed, LOOKS, lookSwatch, writeLook } from './looks';
-import { startChoice, wireStartChoice } from './start-choice';
+import { wireStartChoice } from './start-choice';
 import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES } from './universes';
 
 installProfiles();
 document.addEventListener('DOMContentLoaded', start);
 
 function start(): void {
-  if (openStartChoice()) return;
+  if (document.documentElement.hidden) return;
   fillLogos();
   wireWindowButtons();
   wireUniverses();
   wireStartChoice();
   drawLooks();
-}
-
-/** Only as the application starts: who comes back to this page wants to choose. */
-function openStartChoice(): boolean {
-  const isAskedFor = new URLSearchParams(location.search).has('choose');
-  const chosen = startChoice();
-  if (isAskedFor || !chosen) return false;
-  openUniverse(chosen);
-  return true;
 }
 
 function wireWindowButtons(): void {

@@ -1,0 +1,12 @@
+/** Runs in the chooser's head: a saved choice opens its universe before this page has drawn anything. */
+
+import { startChoice } from './start-choice';
+import { openUniverse } from './universes';
+
+// Only as the application starts: who comes back to this page wants to choose.
+const isAskedFor = new URLSearchParams(location.search).has('choose');
+const chosen = startChoice();
+if (!isAskedFor && chosen) {
+  document.documentElement.hidden = true;
+  openUniverse(chosen);
+}
