@@ -20,16 +20,16 @@ const encoders: Record<SoundKind, { phrase: string; codec: string[]; song: strin
     song: ['-cues_to_front', '1', 'song.webm'],
   },
   m4a: {
-    phrase: 'phrase.aac',
+    phrase: 'phrase.m4a',
     codec: ['aac', '-b:a', '160k'],
     song: ['-movflags', '+faststart', 'song.m4a'],
   },
   mp3: { phrase: 'phrase.mp3', codec: ['libmp3lame', '-b:a', '128k'], song: ['song.mp3'] },
   hls: {
-    phrase: 'phrase.aac',
+    phrase: 'phrase.m4a',
     codec: ['aac', '-b:a', '160k'],
     song: [
-      ...['-bsf:a', 'aac_adtstoasc', '-f', 'hls', '-hls_time', '10', '-hls_playlist_type', 'vod'],
+      ...['-f', 'hls', '-hls_time', '10', '-hls_playlist_type', 'vod'],
       ...['-hls_segment_type', 'fmp4', '-hls_segment_filename', '%03d.m4s', 'playlist.m3u8'],
     ],
   },
