@@ -22,7 +22,7 @@ interface Range {
   end: number;
 }
 
-/** Answers with an audio file, or the part of it that the player asks for; false when there is no such file. */
+/** Answers with an audio file, or the part of it that the player asks for; false when there is no file. */
 export async function sendFileWithRange({ request, response }: Call, file: string): Promise<boolean> {
   const handle = await open(file).catch(() => null);
   const found = await handle?.stat();

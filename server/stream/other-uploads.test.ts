@@ -23,6 +23,14 @@ test.each([
   expect(await alternativeUploads(song(wanted))).toEqual(addresses);
 });
 
+test('a cover on YouTube is the last resort', async () => {
+  const uploads = [upload('a', 200, 'Song (Karaoke)'), upload('b', 200, 'Song cover'), upload('c', 200)];
+  vi.mocked(directYoutubeSearch).mockResolvedValue(uploads);
+  expect(await alternativeUploads(song(200))).toEqual(
+    ['c', 'a'].map((id) => `https://www.youtube.com/watch?v=${id}`),
+  );
+});
+
 test.each([
   ['as long as the song', song(200), [upload('217s', 217), upload('216s', 216)], 'sc/216s'],
   ['at least 12 seconds near', song(100), [upload('113s', 113), upload('112s', 112)], 'sc/112s'],

@@ -15,13 +15,14 @@ interface Wanted {
   duration: number;
 }
 
-/** Up to two other YouTube uploads that are about as long as the song. */
+/** Up to two other YouTube uploads that are about as long as the song, other versions of it last. */
 export async function alternativeUploads(song: Wanted): Promise<string[]> {
   const query = searchWords(song);
   if (!query) return [];
   const uploads = await directYoutubeSearch(query).catch(() => []);
   return uploads
     .filter(({ id, duration }) => id !== song.id && isAboutAsLong(song.duration, duration, 15, 0.12))
+    .sort((a, b) => Number(isOtherVersion(song, a)) - Number(isOtherVersion(song, b)))
     .slice(0, 2)
     .map(({ id }) => watchAddress(id));
 }
@@ -30,14 +31,17 @@ export async function alternativeUploads(song: Wanted): Promise<string[]> {
 export async function soundcloudFallback(song: Wanted): Promise<string | null> {
   const query = searchWords(song);
   if (!query) return null;
-  const anyVersion = VERSION_WORDS.test(song.title);
-  const fits = ({ url, title, duration }: Track) =>
-    url &&
-    duration > 31 && // previews last 30
-    isAboutAsLong(song.duration, duration, 12, 0.08) &&
-    (anyVersion || !VERSION_WORDS.test(title));
+  const fits = (upload: Track) =>
+    upload.url &&
+    upload.duration > 31 && // previews last 30
+    isAboutAsLong(song.duration, upload.duration, 12, 0.08) &&
+    !isOtherVersion(song, upload);
   const uploads = await searchSoundcloud(query, 8, 'play').catch(() => []);
   return uploads.find(fits)?.url ?? null;
+}
+
+function isOtherVersion(song: Wanted, upload: Track): boolean {
+  return VERSION_WORDS.test(upload.title) && !VERSION_WORDS.test(song.title);
 }
 
 function searchWords({ artist, title }: Wanted): string {

@@ -25,8 +25,8 @@ export function lookupUnderWay(key: string): SharedLookup | undefined {
 }
 
 /**
- * A song being looked up, for everybody who asks for it meanwhile. It goes on when its client has left, so that
- * the song is ready next time, but not once the listener waits for another one.
+ * A song being looked up, for everybody who asks for it meanwhile. It goes on when its client has left, so
+ * that the song is ready next time, but not once the listener waits for another one.
  */
 export class SharedLookup {
   private readonly answer: Promise<StreamAnswer>;

@@ -20,7 +20,7 @@ export interface ExtractTarget {
   youtube: boolean;
 }
 
-/** What yt-dlp is given for a song. YouTube Music songs are the same videos, and their plain page works better. */
+/** What yt-dlp is given for a song. YouTube Music's songs are videos too, and their plain page works better. */
 export function youtubeExtractTarget(address: string, id: string, platform: string): ExtractTarget {
   const fromAddress = youtubeVideoId(address);
   if (platform !== 'youtube' && platform !== 'ytmusic' && !fromAddress) {

@@ -35,8 +35,8 @@ export interface FastStream {
 let visitor = { id: '', readAt: 0 };
 
 /**
- * The media address of a YouTube song, asked for in one request where yt-dlp would take seconds of processor time.
- * YouTube doesn't hand out every song this way: null sends the caller on to yt-dlp.
+ * The media address of a YouTube song, asked for in one request where yt-dlp would take seconds of processor
+ * time. YouTube doesn't hand out every song this way: null sends the caller on to yt-dlp.
  */
 export async function fastYouTubeStream(address: string, id: string): Promise<string | null> {
   const video = videoId(id) ?? videoId(address);

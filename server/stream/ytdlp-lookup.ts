@@ -18,7 +18,7 @@ export interface LookupOptions extends Omit<YtDlpOptions, 'key' | 'cacheMs'> {
   withHeaders?: boolean;
 }
 
-/** Has yt-dlp find the media address behind a song's page, and remembers its request headers; null when it finds none. */
+/** The media address that yt-dlp finds behind a song's page, its request headers remembered; null for none. */
 export async function lookUpStream(address: string, options: LookupOptions): Promise<string | null> {
   const { timeoutMs, clients, withHeaders = true, ...run } = options;
   await refusePrivateHost(address);
@@ -40,7 +40,7 @@ export async function lookUpStream(address: string, options: LookupOptions): Pro
   return url;
 }
 
-/** Songs can bring any address along, in a shared playlist say: outside programs must not reach this network. */
+/** Songs can bring any address along, in a shared playlist say; outside programs must not follow it home. */
 export async function refusePrivateHost(address: string): Promise<void> {
   const host = URL.canParse(address) ? new URL(address).hostname : '';
   if (!KNOWN_HOSTS.test(host) && (await isPrivateHost(host))) throw new Error('not a public address');

@@ -23,7 +23,7 @@ export interface YtDlpOptions {
   signal?: AbortSignal;
 }
 
-/** Runs yt-dlp when its turn comes and gives what it printed; without a positive time limit it may take for ever. */
+/** Runs yt-dlp when its turn comes and gives what it printed; a time limit of 0 lets it take for ever. */
 export function executeYtDlp(
   args: string[],
   timeoutMs = 25_000,
