@@ -34,6 +34,21 @@ describe.skipIf(!inWorld)('the pretend internet', () => {
     expect(await (await fetch(search)).text()).toContain('Maren Oriel - Low Water (Official Video)');
   });
 
+  test.each([
+    'https://itunes.apple.com/search?term=second+skin&entity=album',
+    'https://api.deezer.com/album/SECOND_SKIN',
+    'https://rss.marketingtools.apple.com/api/v2/fr/music/most-played/50/songs.json',
+    'https://ws.audioscrobbler.com/2.0/?method=artist.gettoptracks&artist=Velvet+Arithmetic&api_key=00112233445566778899aabbccddeeff',
+    'https://lrclib.net/api/search?q=second+skin',
+    'https://genius.com/api/search/song?q=second+skin',
+    'https://music.163.com/api/search/get?s=second+skin',
+    'https://en.wikipedia.org/api/rest_v1/page/summary/Velvet_Arithmetic',
+    'https://translate.googleapis.com/translate_a/single?client=gtx&tl=fr&q=Second+Skin',
+  ])('one catalogue stands behind %s', async (address) => {
+    const id = String(songCalled('Second Skin').album.id);
+    expect(await (await fetch(address.replace('SECOND_SKIN', id))).text()).toContain('Second Skin');
+  });
+
   test('a song sounds at the pitch that the catalogue tells, and only for who resolved it', async () => {
     const { url, headers } = await resolveStream('Second Skin');
     expect((await fetch(url)).status).toBe(403);

@@ -1,8 +1,17 @@
 import type { Service } from '../web';
+import { appleFeed, appleMusic } from './apple';
+import { deezer } from './deezer';
+import { googleAccounts } from './google';
 import { itunes } from './itunes';
+import { lastfm, lastfmSite } from './lastfm';
+import { genius, lrclib, netease } from './lyrics';
 import { pictures } from './pictures';
 import { releases } from './releases';
 import { soundcloud, soundcloudApi, soundcloudMedia } from './soundcloud';
+import { spotify, spotifyAccounts, spotifyApi, spotifyPartner } from './spotify';
+import { translation } from './translation';
+import { wikipedia } from './wikipedia';
+import { yandex } from './yandex';
 import { youtube } from './youtube';
 import { youtubeMedia } from './youtube-media';
 import { youtubeMusic } from './youtube-music';
@@ -18,4 +27,20 @@ export const services: Service[] = [
   itunes,
   pictures,
   releases,
+  deezer,
+  appleFeed,
+  appleMusic,
+  lastfm,
+  lastfmSite,
+  lrclib,
+  genius,
+  netease,
+  translation,
+  wikipedia,
+  spotify,
+  spotifyPartner,
+  spotifyAccounts,
+  spotifyApi,
+  yandex,
+  googleAccounts,
 ];

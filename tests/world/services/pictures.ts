@@ -18,7 +18,7 @@ export const pictures: Service = {
   hosts: [
     ...['i.ytimg.com', 'i1.ytimg.com', 'i2.ytimg.com', 'i3.ytimg.com', 'i4.ytimg.com', 'i9.ytimg.com'],
     ...['img.youtube.com', '*.googleusercontent.com', 'yt3.ggpht.com'],
-    ...['*.mzstatic.com', 'i1.sndcdn.com', '*.dzcdn.net', 'upload.wikimedia.org'],
+    ...['*.mzstatic.com', 'i1.sndcdn.com', '*.dzcdn.net', 'upload.wikimedia.org', 'avatars.yandex.net'],
   ],
   async answer(ask) {
     const picture = await findPicture(ask);
@@ -51,7 +51,8 @@ async function findStill(id: string, still: string): Promise<Reply> {
   return { file: await pictureFile(video.song.album.cover, width, height) };
 }
 
-const nameOf = (cover: string): string => `cover-${cover.replaceAll('-', '_')}`;
+/** What a cover is called in every address. */
+export const nameOf = (cover: string): string => `cover-${cover.replaceAll('-', '_')}`;
 
 // A cover's address at the hosts that keep its size in there.
 export const googlePicture = (cover: string, width: number, height = width): string =>

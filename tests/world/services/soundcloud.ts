@@ -1,9 +1,10 @@
 import { dirname, join } from 'node:path';
 import { catalogue, credit, type Upload } from '../catalogue';
 import { codeFor } from '../catalogue/codes';
+import { type Playlist, playlists } from '../catalogue/playlists';
 import { Finder, wordsOf } from '../catalogue/search';
 import { soundFile } from '../media';
-import { type Ask, json, page, type Reply, type Service } from '../web';
+import { type Ask, json, page, type Reply, redirect, type Service } from '../web';
 import { soundcloudPicture } from './pictures';
 
 const CLIENT_ID = 'WorldClientIdOfThirtyTwoLetters1';
@@ -44,7 +45,11 @@ export const soundcloud: Service = {
         : 'void 0';
       return { headers: { 'content-type': 'application/javascript' }, body: `(()=>{${`var o=${text}`}})()` };
     }
-    if (path !== '/' || url.hostname === 'on.soundcloud.com') return undefined;
+    if (url.hostname === 'on.soundcloud.com') {
+      const playlist = playlists().find(({ soundcloud }) => path === `/${soundcloud}`);
+      return playlist && redirect(`${setAddressOf(playlist)}?si=shared`);
+    }
+    if (path !== '/') return undefined;
     const scripts = [0, 1, 2, 3].map(
       (number) => `<script crossorigin src="https://a-v2.sndcdn.com/assets/${number}-world.js"></script>`,
     );
@@ -73,9 +78,25 @@ export const soundcloudApi: Service = {
   },
 };
 
+/** A public set. Only its first songs are told whole, like on the real service. */
+export const setAddressOf = ({ title }: Playlist): string =>
+  `https://soundcloud.com/night-listener/sets/${slug(title)}`;
+
+export const tracksOf = ({ songs }: Playlist): Upload[] =>
+  songs.flatMap(
+    (song) => catalogue().tracks.find((track) => track.song === song && track.access === 'open') ?? [],
+  );
+
 function resolve(address: string): Reply | undefined {
-  const track = catalogue().tracks.find((track) => addressOf(track) === address.split('?')[0]);
-  return track && json(recordOf(track));
+  const track = catalogue().tracks.find((track) => addressOf(track) === address);
+  if (track) return json(recordOf(track));
+  const playlist = playlists().find((playlist) => setAddressOf(playlist) === address);
+  if (!playlist) return { status: 404, json: {} };
+  const tracks = tracksOf(playlist).map((track, index) =>
+    index < 5 ? recordOf(track) : { id: Number(track.id), kind: 'track', policy: 'ALLOW' },
+  );
+  const artwork_url = soundcloudPicture(playlist.songs[0]?.album.cover ?? '');
+  return json({ kind: 'playlist', id: playlist.soundcloud, title: playlist.title, artwork_url, tracks });
 }
 
 function recordOf(track: Upload): unknown {

@@ -2,6 +2,7 @@ import { type Artist, catalogue, credit, type Song, songsLike, type Upload } fro
 import { codeFor } from '../catalogue/codes';
 import { Finder, shareAsked } from '../catalogue/search';
 import { type Ask, json, type Reply, type Service } from '../web';
+import { browseLibrary } from './google';
 import { googlePicture } from './pictures';
 import { clock, searchVideos, shortNumber, stillOf, videoFinder } from './youtube';
 
@@ -138,8 +139,9 @@ function artistRow(artist: Artist): unknown {
   };
 }
 
-function browse({ body }: Ask): Reply {
-  const { browseId = '' } = JSON.parse(body) as { browseId?: string };
+function browse(ask: Ask): Reply {
+  if (ask.headers.authorization) return browseLibrary(ask);
+  const { browseId = '' } = JSON.parse(ask.body) as { browseId?: string };
   const artist = catalogue().artists.find(
     ({ channel }) => browseId === channel || browseId === songsPlaylist(channel),
   );

@@ -2,6 +2,7 @@ import { catalogue, credit, type Upload } from '../catalogue';
 import { codeFor } from '../catalogue/codes';
 import { Finder, wordsOf } from '../catalogue/search';
 import { type Ask, json, page, type Reply, type Service } from '../web';
+import { browseLibrary } from './google';
 import { formats, mediaAddress, warmUp } from './youtube-media';
 
 let finder: Finder<Upload> | undefined;
@@ -51,6 +52,8 @@ export const youtube: Service = {
         return page(resultsPage(ask.query.get('search_query') ?? ''));
       case '/youtubei/v1/player':
         return player(ask);
+      case '/youtubei/v1/browse':
+        return browseLibrary(ask);
       case '/oembed':
         return oembed(ask.query.get('url') ?? '');
       default:

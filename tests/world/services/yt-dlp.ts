@@ -1,11 +1,12 @@
 import { extname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { catalogue, credit, songsLike, type Upload } from '../catalogue';
+import { type Playlist, playlists } from '../catalogue/playlists';
 import type { Events } from '../events';
 import { soundFile } from '../media';
 import type { Performance } from '../yt-dlp';
 import { googlePicture, soundcloudPicture } from './pictures';
-import { addressOf, mediaAddressOf, searchTracks } from './soundcloud';
+import { addressOf, mediaAddressOf, searchTracks, setAddressOf, tracksOf } from './soundcloud';
 import { searchVideos } from './youtube';
 import { clients, mediaAddress, warmUp } from './youtube-media';
 import { findSongs, videoOf } from './youtube-music';
@@ -32,7 +33,10 @@ export async function runYtDlp(args: string[], isOnline: boolean, events: Events
 
   const found = findTarget(target);
   if (args.includes('--dump-single-json') || args.includes('-J')) {
-    return { output: `${JSON.stringify({ id: target, title: target, entries: found.map(entryOf) })}\n` };
+    const title = playlistAt(target)?.title ?? target;
+    const isSingle = /^http/.test(target) && !/list=|\/search|\/sets\//.test(target) && found[0];
+    const answer = isSingle ? entryOf(isSingle) : { id: target, title, entries: found.map(entryOf) };
+    return { output: `${JSON.stringify(answer)}\n` };
   }
   const [upload] = found;
   if (!upload || upload.access === 'gone')
@@ -59,10 +63,18 @@ function siteOf(target: string): { host: string; path: string } {
   return { host: hostname, path: pathname + search };
 }
 
+const playlistAt = (target: string): Playlist | undefined =>
+  playlists().find(
+    (playlist) => target.includes(`list=${playlist.youtube}`) || target === setAddressOf(playlist),
+  );
+
 function findTarget(target: string): Upload[] {
   const [, site, count = '1', query = ''] = /^(yt|sc)search(\d*):(.*)$/s.exec(target) ?? [];
   if (site) return site === 'yt' ? searchVideos(query, Number(count)) : searchTracks(query, Number(count));
+  if (!target) return [];
   const { hostname, pathname, searchParams } = new URL(target);
+  const playlist = playlistAt(target);
+  if (playlist) return hostname.endsWith('soundcloud.com') ? tracksOf(playlist) : playlist.songs.map(videoOf);
   if (hostname.endsWith('soundcloud.com'))
     return catalogue().tracks.filter((track) => addressOf(track) === target);
   if (pathname === '/search') return findSongs(searchParams.get('q') ?? '').map(videoOf);

@@ -1,0 +1,53 @@
+import { catalogue, credit, type Song } from '../catalogue';
+import { playlists } from '../catalogue/playlists';
+import { json, page, type Service } from '../web';
+import { mostPlayed } from './deezer';
+import { applePicture } from './pictures';
+
+/** The page of a playlist carries only its first songs. */
+const SONGS_ON_PAGE = 100;
+
+export const appleFeed: Service = {
+  hosts: ['rss.marketingtools.apple.com', 'rss.applemarketingtools.com'],
+  answer({ path }) {
+    const [, country, count = '25'] =
+      /^\/api\/v2\/(\w\w)\/music\/most-played\/(\d+)\/songs\.json$/.exec(path) ?? [];
+    if (!country) return undefined;
+    const results = mostPlayed(catalogue().songs).slice(0, Number(count)).map(feedRecord);
+    return json({ feed: { title: 'Top Songs', country, results } });
+  },
+};
+
+const feedRecord = (song: Song) => ({
+  id: String(song.id),
+  name: song.title,
+  artistName: credit(song),
+  artworkUrl100: applePicture(song.album.cover, 100),
+  // The feed really spells it so.
+  ...(song.isExplicit && { contentAdvisoryRating: 'Explict' }),
+});
+
+export const appleMusic: Service = {
+  hosts: ['music.apple.com'],
+  answer({ path }) {
+    const playlist = playlists().find(({ apple }) => path.endsWith(`/${apple}`));
+    if (!playlist) return undefined;
+    const { title, songs } = playlist;
+    const cover = applePicture(songs[0]?.album.cover ?? '', 600).replace('600x600bb.jpg', '{w}x{h}bb.{f}');
+    const header = {
+      contentDescriptor: { kind: 'playlist' },
+      title,
+      artwork: { dictionary: { url: cover } },
+      trackCount: songs.length,
+    };
+    const rows = songs.slice(0, SONGS_ON_PAGE).map((song) => ({
+      contentDescriptor: { kind: 'song' },
+      title: song.title,
+      artistName: credit(song),
+      duration: song.seconds * 1000,
+    }));
+    const data = JSON.stringify([{ data: { sections: [{ items: [header] }, { items: rows }] } }]);
+    return page(`<!doctype html><title>${title} - Playlist - Apple Music</title>
+<script type="application/json" id="serialized-server-data">${data.replaceAll('<', '\\u003c')}</script>`);
+  },
+};

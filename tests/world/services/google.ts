@@ -1,0 +1,80 @@
+import { createHash } from 'node:crypto';
+import { catalogue, credit, type Song } from '../catalogue';
+import { playlists } from '../catalogue/playlists';
+import { type Ask, json, type Reply, redirect, type Service } from '../web';
+import { googlePicture } from './pictures';
+import { videoOf } from './youtube-music';
+
+const SIGN_IN = 'world/one-listener';
+const PAGE = 100;
+
+/** Whoever opens the sign-in page is signed in at once, and sent on. */
+export const googleAccounts: Service = {
+  hosts: ['accounts.google.com'],
+  answer({ path, query }) {
+    if (path !== '/ServiceLogin') return undefined;
+    const cookie = `SAPISID=${SIGN_IN}; Domain=google.com; Path=/; Secure; Max-Age=86400`;
+    const answer = redirect(query.get('continue') ?? 'https://www.youtube.com/');
+    return { ...answer, headers: { ...answer.headers, 'set-cookie': cookie } };
+  },
+};
+
+/** The library of who is signed in: liked songs and playlists, in pages. */
+export function browseLibrary({ headers, body }: Ask): Reply {
+  if (!isSignedIn(headers.authorization ?? '', headers.origin ?? '')) return { status: 401, json: {} };
+  const { browseId, continuation } = JSON.parse(body) as { browseId?: string; continuation?: string };
+  const [id = '', offset = '0'] = (continuation ?? browseId ?? '').split('@');
+  if (id === 'FEmusic_liked_playlists' || id === 'FEplaylist_aggregation')
+    return json({ contents: cards(id) });
+  const songs = /^VLL[LM]$/.test(id)
+    ? catalogue().songs.slice(0, 230)
+    : playlists().find(({ youtube }) => id === `VL${youtube}`)?.songs;
+  if (!songs) return { status: 404, json: {} };
+  const next = Number(offset) + PAGE;
+  const rowOf: (song: Song) => unknown = headers.origin === 'https://music.youtube.com' ? musicRow : videoRow;
+  const rows = songs.slice(Number(offset), next).map(rowOf);
+  if (next < songs.length) rows.push({ continuationCommand: { token: `${id}@${next}` } });
+  return json({ contents: rows });
+}
+
+function isSignedIn(authorization: string, origin: string): boolean {
+  const [, time, hash] = /^SAPISIDHASH (\d+)_([\da-f]{40})$/.exec(authorization) ?? [];
+  return hash === createHash('sha1').update(`${time} ${SIGN_IN} ${origin}`).digest('hex');
+}
+
+function cards(id: string): unknown[] {
+  return playlists().map(({ youtube, title, songs }) => {
+    const thumbnail = { thumbnails: [{ url: googlePicture(songs[0]?.album.cover ?? '', 544) }] };
+    return id.startsWith('FEmusic')
+      ? {
+          musicTwoRowItemRenderer: {
+            title: { runs: [{ text: title }] },
+            navigationEndpoint: { browseEndpoint: { browseId: `VL${youtube}` } },
+            thumbnailRenderer: { musicThumbnailRenderer: { thumbnail } },
+          },
+        }
+      : { gridPlaylistRenderer: { playlistId: youtube, title: { simpleText: title }, thumbnail } };
+  });
+}
+
+const pictureOf = (song: Song) => ({ thumbnails: [{ url: googlePicture(song.album.cover, 120) }] });
+
+const videoRow = (song: Song) => ({
+  playlistVideoRenderer: {
+    videoId: videoOf(song).id,
+    title: { runs: [{ text: song.title }] },
+    shortBylineText: { runs: [{ text: credit(song) }] },
+    lengthSeconds: String(song.seconds),
+    thumbnail: pictureOf(song),
+  },
+});
+
+const musicRow = (song: Song) => ({
+  musicResponsiveListItemRenderer: {
+    playlistItemData: { videoId: videoOf(song).id },
+    flexColumns: [song.title, credit(song)].map((text) => ({
+      musicResponsiveListItemFlexColumnRenderer: { text: { runs: [{ text }] } },
+    })),
+    thumbnail: { musicThumbnailRenderer: { thumbnail: pictureOf(song) } },
+  },
+});
