@@ -1,18 +1,17 @@
-import { normalizeSearch } from '../../shared/search-text';
-import { matchesTrackQuery } from '../player/lookup';
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
 import { whenShown } from '../shell/views';
 import { I18N } from '../shell/words';
+import { filterTracks } from './filter-tracks';
 import { setUpSortMenu, sortTracksFor, syncSortMenu } from './sort-menus';
 import { renderTracks } from './track-list';
 
 export function renderFavoritesView(): void {
   const { favorites } = state;
-  const query = normalizeSearch(el.favoritesSearchInput?.value);
-  const found = query ? favorites.filter((track) => matchesTrackQuery(track, query)) : favorites;
+  const found = filterTracks(favorites, el.favoritesSearchInput?.value);
   syncSortMenu('favorites');
-  if (query) I18N.text(el.favoritesSubtitle, '{0} of {1} tracks', [found.length, favorites.length]);
+  if (found !== favorites)
+    I18N.text(el.favoritesSubtitle, '{0} of {1} tracks', [found.length, favorites.length]);
   else {
     const template = favorites.length === 1 ? '{0} track saved' : '{0} tracks saved';
     I18N.text(el.favoritesSubtitle, template, [favorites.length]);

@@ -9,6 +9,10 @@ import { renderFavoritesView } from './favorites-view';
 import { SongIndex } from './same-song';
 import { showHearts } from './track-list';
 
+const DRAW_FIRST_MS = 50;
+
+let saving = 0;
+
 /** Every heart on screen asks whether its song is one of thousands. */
 let index: { of: readonly Track[]; length: number; songs: SongIndex<Track> } | null = null;
 
@@ -42,7 +46,15 @@ export function stampAddedAt(track: QueuedTrack): Track {
   return { ...song, addedAt: Date.now() };
 }
 
+/** Thousands of songs take longer to write than a heart may take to fill, so the page draws first. */
 export function saveFavorites(): void {
+  saving ||= window.setTimeout(writeFavorites, DRAW_FIRST_MS);
+}
+
+function writeFavorites(): void {
+  if (!saving) return;
+  clearTimeout(saving);
+  saving = 0;
   localStorage.setItem('varnoli_favorites', songsToJson(state.favorites));
 }
 
@@ -82,6 +94,7 @@ function showCount(badge: HTMLElement | null, count: number): void {
 }
 
 export function setUpFavorites(): void {
+  window.addEventListener('pagehide', writeFavorites);
   for (const heart of [el.btnToggleFav, el.btnTvkFav]) {
     heart?.addEventListener('click', () => toggleFavoriteTrack(state.currentTrack));
   }

@@ -24,7 +24,7 @@ const TILES = 5;
 
 const tiles = new Map<HTMLElement, Track>();
 
-function renderHome(): void {
+export function renderHome(): void {
   if (isShowingResults()) return;
   const songs = songsToGoOnFrom(SLEEVES + TILES);
   tiles.clear();

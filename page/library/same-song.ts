@@ -5,7 +5,7 @@
 
 import type { Track } from '../../shared/track';
 import type { SongLike } from '../../shared/track-id';
-import { capMap } from '../shell/base';
+import { remembering } from './remembering';
 
 const VIDEO_ID = /^[\w-]{11}$/;
 const YOUTUBE_PREFIX = /^(?:youtube|ytmusic|ytm|yt):/i;
@@ -25,10 +25,10 @@ const BETWEEN_ARTISTS =
 /** A length may differ by a little silence. */
 const SAME_LENGTH_S = 6;
 
-/** Ten thousand favourites bring about as many texts, and every heart asks for them again. */
-const MAX_REMEMBERED = 50_000;
-const titles = new Map<string, string>();
-const artists = new Map<string, string>();
+const plainTitles = remembering(plainTitle);
+const firstArtists = remembering((credit) =>
+  plainTitle(credit.replace(TOPIC, '').split(BETWEEN_ARTISTS)[0] ?? ''),
+);
 
 export function favoriteTrackKey(track: SongLike | null | undefined): string {
   if (!track) return '';
@@ -103,27 +103,11 @@ function songKey(track: SongLike): string {
 }
 
 function titleOf({ title }: SongLike): string {
-  return remembered(titles, title, plainTitle);
+  return plainTitles(title);
 }
 
 function artistOf({ artist }: SongLike): string {
-  return remembered(artists, artist, (credit) =>
-    plainTitle(credit.replace(TOPIC, '').split(BETWEEN_ARTISTS)[0] ?? ''),
-  );
-}
-
-function remembered(
-  known: Map<string, string>,
-  text: string | undefined,
-  fold: (text: string) => string,
-): string {
-  if (!text || typeof text !== 'string') return '';
-  const found = known.get(text);
-  if (found !== undefined) return found;
-  const folded = fold(text);
-  known.set(text, folded);
-  capMap(known, MAX_REMEMBERED);
-  return folded;
+  return firstArtists(artist);
 }
 
 function plainTitle(title: string): string {

@@ -7,6 +7,7 @@ import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
 import { switchView } from '../shell/views';
 import { Tm } from '../shell/words';
+import { renderHome } from './home';
 import { emptySearchExtras, fetchAlbumsForSearch, fetchArtistCardForSearch } from './search-extras';
 import { renderNotice, renderTracks, renderWaiting } from './track-list';
 
@@ -71,6 +72,7 @@ function boxChanged(): void {
   if (el.searchInput?.value.trim() || !isShowingResults()) return;
   emptySearchExtras();
   showResults(false);
+  renderHome();
 }
 
 function emptyBox(): void {

@@ -1,0 +1,14 @@
+import { normalizeSearch } from '../../shared/search-text';
+import type { Track } from '../../shared/track';
+import { remembering } from './remembering';
+
+const folded = remembering(normalizeSearch);
+
+/** The songs whose title or artist holds what was typed into a list's own search box. */
+export function filterTracks(tracks: readonly Track[], typed: string | undefined): readonly Track[] {
+  const query = normalizeSearch(typed);
+  if (!query) return tracks;
+  return tracks.filter(
+    ({ title, artist }) => folded(title).includes(query) || folded(artist).includes(query),
+  );
+}
