@@ -2,6 +2,8 @@
 
 import { followSearchPlatform } from '../shared/track-id';
 import { installProfiles } from './accounts/profiles';
+import { setUpDiagnostics } from './imports/diagnostics';
+import { setUpTools } from './imports/tools';
 import { setUpLibrary } from './library/set-up';
 import { handleMediaCommand } from './player/media-commands';
 import { restoreQueueState } from './player/queue-store';
@@ -53,6 +55,8 @@ async function start(): Promise<void> {
   setUpPlayer();
   setUpLibrary();
   setUpShell();
+  setUpTools();
+  setUpDiagnostics();
 
   applyWelcomeResult();
   restoreQueueState();
