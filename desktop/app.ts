@@ -97,6 +97,7 @@ class App extends EventEmitter {
     if (name === 'exe') return process.execPath;
     if (name === 'downloads') return process.env.XDG_DOWNLOAD_DIR ?? join(home, 'Downloads');
     if (name === 'music') return process.env.XDG_MUSIC_DIR ?? join(home, 'Music');
+    if (name === 'documents') return process.env.XDG_DOCUMENTS_DIR ?? join(home, 'Documents');
     if (name === 'userData') return join(this.getPath('appData'), this.name);
     if (name === 'logs') return join(this.getPath('userData'), 'logs');
     if (process.platform === 'win32') return process.env.APPDATA ?? join(home, 'AppData', 'Roaming');

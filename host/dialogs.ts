@@ -8,7 +8,11 @@ export function trNative(english: string, french: string): string {
 
 /** The system's dialog over the window; gives the first path, or null when it was cancelled. */
 export async function pickPath(options: OpenDialogOptions): Promise<string | null> {
+  return (await pickPaths(options))[0] || null;
+}
+
+export async function pickPaths(options: OpenDialogOptions): Promise<string[]> {
   const window = mainWindow();
   const answer = await (window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options));
-  return (!answer.canceled && answer.filePaths[0]) || null;
+  return answer.canceled ? [] : answer.filePaths;
 }

@@ -6,6 +6,7 @@ import { isCompanionRun, runCompanion } from './companion';
 import { startDebugOutput } from './debug-output';
 import { trNative } from './dialogs';
 import { engineSwitches, parseSwitches } from './engine-switches';
+import { setUpFileDialogs } from './file-dialogs';
 import { setUpFirstRun } from './first-run';
 import { setUpFolders } from './folders';
 import { log, logError } from './logger';
@@ -50,6 +51,7 @@ function runGUI(): void {
   setUpUniverses();
   setUpFirstRun();
   setUpFolders();
+  setUpFileDialogs();
   setUpSystemChannels();
 
   app.on('window-all-closed', () => {

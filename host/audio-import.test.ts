@@ -1,0 +1,74 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { audioFilesIn, importAudioFiles } from './audio-import';
+
+const SONG = 'ID3 and nothing but sound';
+
+let home: string;
+let library: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'selvo-import-'));
+  library = join(home, 'library');
+});
+afterEach(() => rmSync(home, { recursive: true }));
+
+function file(name: string, content = SONG): string {
+  const path = join(home, name);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, content);
+  return path;
+}
+
+test('audio goes in under a name of its own, anything else is refused by name', async () => {
+  const paths = [file('Song.MP3'), file('cover.mp3', '\x89PNG and so on, a picture'), file('empty.ogg', '')];
+  const [song, ...refused] = await importAudioFiles(paths, library);
+  expect(song).toMatchObject({ id: expect.stringMatching(/^local_[\da-f]{12}$/), ext: 'mp3', name: 'Song' });
+  expect(refused).toEqual([
+    { rejected: 'cover.mp3', why: 'not_audio' },
+    { rejected: 'empty.ogg', why: 'empty' },
+  ]);
+  expect(readdirSync(library)).toEqual([song && 'file' in song && song.file]);
+});
+
+test('a song is copied once, and again where an earlier copy was cut off', async () => {
+  const paths = [file('song.mp3'), file('elsewhere/song.mp3')];
+  const [first, second] = await importAudioFiles(paths, library);
+  expect(second).toEqual(first);
+  const [copy = ''] = readdirSync(library);
+  truncateSync(join(library, copy), 5);
+  expect(await importAudioFiles(paths.slice(0, 1), library)).toEqual([first]);
+  expect(readFileSync(join(library, copy), 'utf8')).toBe(SONG);
+});
+
+test('a song too much is refused, and a smaller one after it still goes in', async () => {
+  const paths = [file('a.mp3'), file('b.mp3', `${SONG}!`), file('c.mp3')];
+  const answer = await importAudioFiles(paths, library, 2 * SONG.length);
+  expect(answer).toMatchObject([{ name: 'a' }, { rejected: 'b.mp3', why: 'too_much' }, { name: 'c' }]);
+});
+
+test('folders are searched four levels deep, without what is hidden, for a thousand songs', async () => {
+  for (const name of ['a.mp3', '1/2/3/4/b.FLAC', '1/2/3/4/5/c.mp3', '.hidden/d.mp3', '.e.mp3', 'f.txt']) {
+    file(join('music', name));
+  }
+  const found: string[] = [];
+  await audioFilesIn(join(home, 'music'), found);
+  expect(found.map((path) => path.slice(home.length)).sort()).toEqual([
+    '/music/1/2/3/4/b.FLAC',
+    '/music/a.mp3',
+  ]);
+
+  for (let index = 0; index < 1001; index++) file(`many/${index}.ogg`, '');
+  const many: string[] = [];
+  await audioFilesIn(join(home, 'many'), many);
+  expect(many).toHaveLength(1000);
+});
