@@ -8,7 +8,8 @@ import { Engine, type ScreenSize } from './engine';
 import { session } from './session';
 import { SingleInstance } from './single-instance';
 
-type PathName = 'home' | 'appData' | 'userData' | 'temp' | 'downloads' | 'music' | 'exe' | 'logs';
+type PathName =
+  'home' | 'appData' | 'userData' | 'temp' | 'downloads' | 'documents' | 'music' | 'exe' | 'logs';
 
 interface RelaunchOptions {
   execPath?: string;
