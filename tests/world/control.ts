@@ -15,6 +15,8 @@ export interface Trouble {
   status?: number;
   headers?: Record<string, string | null>;
   body?: string;
+  /** The path of a file to send as the body, in ranges where asked. */
+  file?: string;
   /** Breaks the connection after so many bytes of the body. */
   cutAt?: number;
   /** Stops sending after so many bytes of the body, and keeps the connection. */
@@ -52,7 +54,10 @@ export interface WorldControl {
   untilAsked(target: string, count?: number, ended?: boolean): Asked[];
   /** Takes the machine's network away, or gives it back. */
   network(on: boolean): void;
-  /** Gives a host of `world.test` its addresses: one list for each time it is looked up, the last one stays. */
+  /**
+   * Gives a host of `world.test` its addresses: one list for each time it is looked up, the last one stays.
+   * Without this, all of them lead to the world, where they answer what `trouble` tells.
+   */
   name(host: string, ...addresses: string[][]): void;
   /** Ends all troubles, forgets what was asked, network back on. */
   reset(): void;

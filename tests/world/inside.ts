@@ -8,6 +8,7 @@ import { json as readJson } from 'node:stream/consumers';
 import { makeCertificate } from './certificate';
 import type { WorldControl } from './control';
 import { Events } from './events';
+import { tidyMedia } from './media';
 import { startNameServer } from './names';
 import { ADDRESS, Network } from './network';
 import { services } from './services';
@@ -15,6 +16,7 @@ import { runYtDlp } from './services/yt-dlp';
 import { createWeb, listen, serviceFinder } from './web';
 import { installYtDlp } from './yt-dlp';
 
+/** Names below this one are free for tests. */
 const MADE_UP = 'world.test';
 
 /** Builds the world in the empty namespace we are in and runs the command there. Ends with it, by its exit code. */
@@ -33,11 +35,12 @@ export async function liveIn(folder: string, command: string[], keptHome?: strin
     startNameServer((host) => {
       const addresses = made.get(host);
       if (addresses) return addresses.length > 1 ? addresses.shift() : addresses[0];
-      return findService(host) && [ADDRESS];
+      return findService(host) || host.endsWith(`.${MADE_UP}`) ? [ADDRESS] : undefined;
     }),
   ]);
   await startControl(control, events, made, network, hangUp);
   installYtDlp(folder, join(folder, 'world.mjs'));
+  void tidyMedia();
   process.exit(await runCommand(command, { ...process.env, ...surroundings(folder, control, keptHome) }));
 }
 

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 
@@ -9,6 +9,8 @@ const run = promisify(execFile);
 /** Made once and kept between runs; a new recipe wants a new folder. */
 const cache = resolve('.cache/world/media-1');
 const covers = resolve('tests/world/covers');
+/** What a world was making when it ended. */
+const unfinishedIn = join(cache, 'unfinished');
 const beingMade = new Map<string, Promise<string>>();
 
 export type SoundKind = 'webm' | 'm4a' | 'mp3' | 'hls';
@@ -77,6 +79,19 @@ function videoStill(width: number, height: number): string {
   return `split[a][b];${back};${front};[back][front]overlay=(W-w)/2,pad=${width}:${height}:0:(oh-ih)/2`;
 }
 
+/** Removes what earlier worlds left unfinished. Others may be at work right now, so only what is old goes. */
+export async function tidyMedia(): Promise<void> {
+  const names = await readdir(unfinishedIn).catch(() => []);
+  for (const name of names) {
+    const path = join(unfinishedIn, name);
+    const isOld = await stat(path).then(
+      ({ mtimeMs }) => Date.now() - mtimeMs > 600_000,
+      () => false,
+    );
+    if (isOld) await rm(path, { recursive: true, force: true });
+  }
+}
+
 /** The path of a file in the cache, after its folder was made if it was missing. */
 export function make(path: string, fill: (folder: string) => Promise<void>): Promise<string> {
   const file = join(cache, path);
@@ -87,8 +102,9 @@ export function make(path: string, fill: (folder: string) => Promise<void>): Pro
 }
 
 async function makeFolder(folder: string, fill: (folder: string) => Promise<void>): Promise<void> {
-  const unfinished = `${folder}.${process.hrtime.bigint()}`;
-  await mkdir(unfinished, { recursive: true });
+  await mkdir(dirname(folder), { recursive: true });
+  await mkdir(unfinishedIn, { recursive: true });
+  const unfinished = await mkdtemp(join(unfinishedIn, 'new-'));
   try {
     await fill(unfinished);
     await rename(unfinished, folder);

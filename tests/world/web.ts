@@ -50,8 +50,9 @@ export function serviceFinder(services: Service[]): (host: string) => Service | 
 
 export function createWeb(find: (host: string) => Service | undefined, events: Events): RequestListener {
   return (request, response) => {
-    void answer(request, response, find, events).catch((error: unknown) => {
-      console.error(`world: ${request.headers.host}${request.url}:`, error);
+    answer(request, response, find, events).catch((error: unknown) => {
+      // Who leaves in the middle of a request is no fault of the world's.
+      if (!request.errored) console.error(`world: ${request.headers.host}${request.url}:`, error);
       response.destroy();
     });
   };
@@ -60,6 +61,7 @@ export function createWeb(find: (host: string) => Service | undefined, events: E
 /** Opens the usual ports. The answer breaks off all connections. */
 export async function listen(web: RequestListener, tls: { cert: string; key: string }): Promise<() => void> {
   const servers = [createSecureServer(tls, web).listen(443), createServer(web).listen(80)];
+  for (const server of servers) server.keepAliveTimeout = 60_000;
   await Promise.all(servers.map((server) => once(server, 'listening')));
   return () => {
     for (const server of servers) server.closeAllConnections();
@@ -76,77 +78,63 @@ async function answer(
   const url = new URL(request.url ?? '/', `https://${headers.host ?? 'nobody'}`);
   const body = method === 'GET' || method === 'HEAD' ? '' : await text(request);
   const asked: Asked = { method, host: url.hostname, path: url.pathname + url.search, headers, body };
-  response.on('close', () => events.ended(asked, response.writableFinished ? 'whole' : 'cut'));
+  response.on('close', () => {
+    if (response.headersSent) asked.status = response.statusCode;
+    events.ended(asked, response.writableFinished ? 'whole' : 'cut');
+  });
   events.record(asked);
 
   const trouble = events.takeTrouble(asked);
   if (trouble?.delay) await wait(trouble.delay);
   if (trouble?.silent) return;
   if (trouble?.refused) return void response.destroy();
-  const service = find(url.hostname);
-  const isReplaced = trouble?.status !== undefined || trouble?.body !== undefined;
-  const reply = isReplaced
-    ? { status: trouble.status ?? 200, body: trouble.body ?? '' }
-    : ((await service?.answer({
-        url,
-        path: url.pathname,
-        query: url.searchParams,
-        method,
-        headers,
-        body,
-      })) ?? {
-        status: 404,
-        body: 'Not found',
-      });
-  await send(request, response, reply, trouble);
-  asked.status = response.statusCode;
+  const ask = { url, path: url.pathname, query: url.searchParams, method, headers, body };
+  const reply = replacement(trouble) ?? (await find(url.hostname)?.answer(ask));
+  await send(request, response, reply ?? { status: 404, body: 'Not found' }, trouble);
+}
+
+function replacement(trouble: Trouble = {}): Reply | undefined {
+  const { status, body, file } = trouble;
+  if (file) return { status: status ?? 200, file };
+  return status === undefined && body === undefined ? undefined : { status: status ?? 200, body: body ?? '' };
 }
 
 async function send(
   request: IncomingMessage,
   response: ServerResponse,
-  reply: Reply,
-  trouble: Trouble | undefined,
+  { status = 200, headers, json, body = '', file }: Reply,
+  trouble: Trouble = {},
 ): Promise<void> {
-  const headers: Record<string, string | number | null> = {
-    'content-type':
-      reply.json === undefined ? 'text/plain; charset=utf-8' : 'application/json; charset=utf-8',
-    ...reply.headers,
+  const bytes = Buffer.from(json === undefined ? body : JSON.stringify(json));
+  const size = file ? (await stat(file)).size : bytes.length;
+  const range = file ? rangeOf(request.headers.range, size) : undefined;
+  const { start, end } = range ?? { start: 0, end: size - 1 };
+  const isOutside = start > end && size > 0;
+  const all: Record<string, string | number | null> = {
+    'content-type': `${json === undefined ? 'text/plain' : 'application/json'}; charset=utf-8`,
+    ...(file && { 'accept-ranges': 'bytes' }),
+    ...(range && { 'content-range': `bytes ${isOutside ? '*' : `${start}-${end}`}/${size}` }),
+    ...headers,
+    'content-length': isOutside ? 0 : end - start + 1,
+    ...trouble.headers,
   };
-  let status = reply.status ?? 200;
-  const bytes =
-    reply.json === undefined ? Buffer.from(reply.body ?? '') : Buffer.from(JSON.stringify(reply.json));
-  const size = reply.file ? (await stat(reply.file)).size : bytes.length;
-  let start = 0;
-  let end = size - 1;
-  if (reply.file) {
-    headers['accept-ranges'] = 'bytes';
-    const range = /^bytes=(\d*)-(\d*)$/.exec(request.headers.range ?? '');
-    if (range) {
-      const [, first, last] = range;
-      start = first ? Number(first) : Math.max(0, size - Number(last));
-      end = first && last ? Math.min(Number(last), size - 1) : size - 1;
-      if (start > end) {
-        response.writeHead(416, { 'content-range': `bytes */${size}` }).end();
-        return;
-      }
-      status = 206;
-      headers['content-range'] = `bytes ${start}-${end}/${size}`;
-    }
-  }
-  headers['content-length'] = end - start + 1;
-  Object.assign(headers, trouble?.headers);
-  for (const [name, value] of Object.entries(headers)) if (value !== null) response.setHeader(name, value);
-  response.writeHead(status);
-  if (request.method === 'HEAD') return void response.end();
-  if (trouble && (trouble.cutAt ?? trouble.stallAt ?? trouble.over) !== undefined) {
-    const body = reply.file ? createReadStream(reply.file, { start, end }) : [bytes];
-    return sendBadly(response, body, end - start + 1, trouble);
-  }
-  if (!reply.file) return void response.end(bytes);
-  const stream = createReadStream(reply.file, { start, end, highWaterMark: 1 << 18 });
+  for (const [name, value] of Object.entries(all)) if (value !== null) response.setHeader(name, value);
+  response.writeHead(isOutside ? 416 : range ? 206 : status);
+  if (isOutside || request.method === 'HEAD') return void response.end();
+
+  const isBad = (trouble.cutAt ?? trouble.stallAt ?? trouble.over) !== undefined;
+  if (!file) return isBad ? sendBadly(response, [bytes], size, trouble) : void response.end(bytes);
+  const stream = createReadStream(file, { start, end, highWaterMark: 1 << 18 });
+  if (isBad) return sendBadly(response, stream, end - start + 1, trouble);
   response.on('close', () => stream.destroy());
   stream.pipe(response);
+}
+
+function rangeOf(header = '', size: number): { start: number; end: number } | undefined {
+  const [whole, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header) ?? [];
+  if (!whole) return undefined;
+  if (!first) return { start: Math.max(0, size - Number(last)), end: size - 1 };
+  return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 };
 }
 
 async function sendBadly(
