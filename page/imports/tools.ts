@@ -38,8 +38,13 @@ export async function checkToolsStatus(promptUser = false): Promise<void> {
     openModal(byId('tools-modal'));
 }
 
-function startToolsInstall(): void {
+function openTools(): void {
   openModal(byId('tools-modal'));
+  byId('btn-tools-download')?.focus();
+}
+
+function startToolsInstall(): void {
+  openTools();
   showButtons('downloading');
   showError('');
   byId('btn-install-tools')?.setAttribute('disabled', '');
