@@ -11,6 +11,7 @@ export interface Rectangle {
 
 export interface WindowOptions extends Partial<Rectangle> {
   title?: string;
+  show?: boolean;
   minWidth?: number;
   minHeight?: number;
   webPreferences?: WebPreferences;
@@ -39,13 +40,14 @@ export class BrowserWindow extends EventEmitter {
 
   readonly id = 1;
   readonly webContents: WebContents;
+  readonly contentView = { children: [] };
   private readonly engine: Engine;
   private readonly opened: Promise<void>;
   private bounds: Rectangle;
   private normalBounds: Rectangle;
   private minimum = { width: 0, height: 0 };
   private state: WindowState = 'normal';
-  private shown = true;
+  private shown: boolean;
   private focused = true;
   private destroyed = false;
   private windowId = 0;
@@ -58,6 +60,7 @@ export class BrowserWindow extends EventEmitter {
     const { x = 0, y = 0, width = 800, height = 600 } = options;
     this.bounds = { x, y, width, height };
     this.normalBounds = this.bounds;
+    this.shown = options.show !== false;
     this.setMinimumSize(options.minWidth ?? 0, options.minHeight ?? 0);
     this.webContents = new WebContents(engine, (event) => this.takePageEvent(event));
     this.opened = this.open(options.webPreferences ?? {});
@@ -125,9 +128,10 @@ export class BrowserWindow extends EventEmitter {
   }
 
   show(): void {
+    const wasShown = this.shown;
     this.shown = true;
     this.setState(this.state === 'minimized' ? 'normal' : this.state);
-    this.emit('show');
+    if (!wasShown) this.emit('show');
   }
 
   showInactive(): void {
@@ -236,6 +240,9 @@ export class BrowserWindow extends EventEmitter {
       this.emit(event);
     } else if (event === 'resize') {
       void this.readBounds();
+    } else if (event === 'visible' && !this.shown) {
+      // Hidden, it still has its place in the task bar, where the person found it.
+      this.show();
     }
   }
 

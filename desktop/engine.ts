@@ -21,6 +21,8 @@ export interface ScreenSize {
   availWidth: number;
   availHeight: number;
   scale: number;
+  /** Whether the system asks for dark colours. */
+  dark: boolean;
 }
 
 export interface EngineOptions {
@@ -109,7 +111,8 @@ export class Engine {
   async readScreen(): Promise<ScreenSize> {
     const value = await this.evaluateInFirstPage(
       `(({width, height, availLeft, availTop, availWidth, availHeight}) => ({x: 0, y: 0, width, height,
-        availX: availLeft ?? 0, availY: availTop ?? 0, availWidth, availHeight, scale: devicePixelRatio}))(screen)`,
+        availX: availLeft ?? 0, availY: availTop ?? 0, availWidth, availHeight, scale: devicePixelRatio,
+        dark: matchMedia('(prefers-color-scheme: dark)').matches}))(screen)`,
     );
     return value as ScreenSize;
   }

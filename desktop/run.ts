@@ -14,8 +14,12 @@ import {
   dialog,
   globalShortcut,
   Menu,
+  Notification,
   nativeImage,
+  nativeTheme,
+  type OutsidePress,
   powerMonitor,
+  pressOutside,
   screen,
   shell,
   Tray,
@@ -29,7 +33,9 @@ const electron = {
   globalShortcut,
   ipcMain,
   Menu,
+  Notification,
   nativeImage,
+  nativeTheme,
   powerMonitor,
   screen,
   session,
@@ -45,8 +51,9 @@ loader._load = (request, ...rest) => {
   return load.call(Module, request === 'original-fs' ? 'fs' : request, ...rest);
 };
 
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.quit());
+process.on('message', (press: OutsidePress) => pressOutside(press));
 require(join(__dirname, '..', 'host', 'boot.js'));
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.quit());
 setImmediate(() => {
   app
     .start((size) => screen.use(size))

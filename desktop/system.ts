@@ -21,6 +21,7 @@ class Screen extends EventEmitter {
   private display: Display | undefined;
 
   use(size: ScreenSize): void {
+    nativeTheme.shouldUseDarkColors = size.dark;
     const bounds = { x: size.x, y: size.y, width: size.width, height: size.height };
     const workArea = { x: size.availX, y: size.availY, width: size.availWidth, height: size.availHeight };
     this.display = {
@@ -124,13 +125,30 @@ export const clipboard = {
   },
 };
 
+interface MenuItem {
+  label?: string;
+  click?: () => void;
+}
+
+interface MenuOf {
+  items: MenuItem[];
+}
+
+let tray: Tray | undefined;
+
+/** There is no icon to click on; see `pressOutside`. */
 export class Tray extends EventEmitter {
+  menu: MenuOf = { items: [] };
+
   constructor() {
     super();
     missing('the tray icon');
+    tray = this;
+  }
+  setContextMenu(menu: MenuOf): void {
+    this.menu = menu;
   }
   setToolTip(): void {}
-  setContextMenu(): void {}
   setImage(): void {}
   popUpContextMenu(): void {}
   destroy(): void {}
@@ -138,7 +156,7 @@ export class Tray extends EventEmitter {
 }
 
 export const Menu = {
-  buildFromTemplate: (items: unknown[]): { items: unknown[] } => ({ items }),
+  buildFromTemplate: (items: MenuItem[]): MenuOf => ({ items }),
   setApplicationMenu: (): void => {},
   getApplicationMenu: (): null => null,
 };
@@ -161,11 +179,44 @@ export const nativeImage = {
   createEmpty: () => picture(() => Buffer.alloc(0)),
 };
 
+const shortcuts = new Map<string, () => void>();
+
+/** Accepted, though no key of the system leads here; see `pressOutside`. */
 export const globalShortcut = {
-  register: (): boolean => false,
-  unregister: (): void => {},
-  unregisterAll: (): void => {},
-  isRegistered: (): boolean => false,
+  register(key: string, press: () => void): boolean {
+    if (shortcuts.has(key)) return false;
+    missing(`the system-wide key ${key}`);
+    shortcuts.set(key, press);
+    return true;
+  },
+  unregister: (key: string): void => void shortcuts.delete(key),
+  unregisterAll: (): void => shortcuts.clear(),
+  isRegistered: (key: string): boolean => shortcuts.has(key),
 };
+
+/** What a person presses outside the window. Without a label, `tray` is the icon itself. */
+export interface OutsidePress {
+  tray?: string;
+  key?: string;
+}
+
+/**
+ * Tests press what isn't there: the Node program that started this one sends `{ tray: 'Quit' }` or
+ * `{ key: 'MediaNextTrack' }` over the channel between the two.
+ */
+export function pressOutside(press: OutsidePress): void {
+  if (press.key) shortcuts.get(press.key)?.();
+  if (press.tray) tray?.menu.items.find((item) => item.label === press.tray)?.click?.();
+  else if (press.tray === '') tray?.emit('click');
+}
+
+/** Not offered here, which the application asks first. */
+export class Notification extends EventEmitter {
+  static isSupported = (): boolean => false;
+  show(): void {}
+  close(): void {}
+}
+
+export const nativeTheme = { themeSource: 'system', shouldUseDarkColors: false };
 
 export const powerMonitor = new EventEmitter();

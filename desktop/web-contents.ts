@@ -21,6 +21,8 @@ export class WebContents extends EventEmitter {
   readonly id = 1;
   readonly mainFrame = { url: '' };
   private loading = false;
+  /** Asked for, while the page before it still shows. */
+  private nextUrl = '';
   private openHandler: OpenHandler = () => ({ action: 'allow' });
   private gone = false;
 
@@ -36,7 +38,9 @@ export class WebContents extends EventEmitter {
     const { devtools } = this.engine;
     devtools.on('Page.frameNavigated', ({ frame }) => {
       const { parentId, url } = frame as { parentId?: string; url: string };
-      if (!parentId) this.mainFrame.url = url;
+      if (parentId) return;
+      this.mainFrame.url = url;
+      this.nextUrl = '';
     });
     devtools.on('Page.loadEventFired', () => {
       if (!this.loading) return;
@@ -74,7 +78,7 @@ export class WebContents extends EventEmitter {
   }
 
   getURL(): string {
-    return this.mainFrame.url;
+    return this.nextUrl || this.mainFrame.url;
   }
 
   isLoading(): boolean {
@@ -101,9 +105,11 @@ export class WebContents extends EventEmitter {
 
   async loadURL(url: string): Promise<void> {
     this.loading = true;
+    this.nextUrl = url;
     this.gone = false;
     const loaded = new Promise<void>((resolve) => this.once('did-finish-load', () => resolve()));
     const { errorText } = await this.engine.send('Page.navigate', { url });
+    if (errorText && this.nextUrl === url) this.nextUrl = '';
     if (errorText) throw new Error(`${errorText} while loading '${url}'`);
     await loaded;
   }

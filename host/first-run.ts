@@ -1,5 +1,6 @@
 import type { WelcomeDetail } from './bridge/channels';
 import { handle } from './bridge/handle';
+import { installLauncher } from './launcher';
 import { loadPage, mainWindow, push } from './main-window';
 import { markTutorialDone, tutorialDone } from './platform';
 
@@ -16,9 +17,10 @@ export function setUpFirstRun(): void {
     if (!isFirstRun()) return;
     finished = true;
     markTutorialDone();
+    const detail = given as WelcomeDetail | null;
+    if (detail?.launcher) installLauncher();
     const window = mainWindow();
     if (!window) return;
-    const detail = given as WelcomeDetail | null;
     window.setBackgroundColor('#000000');
     if (detail && !detail.skipped) {
       window.webContents.once('did-finish-load', () => push('welcome-result', detail));

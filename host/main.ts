@@ -2,22 +2,32 @@ import { spawn } from 'node:child_process';
 import { dirname } from 'node:path';
 import { app, dialog, session } from 'electron';
 import { setUpCore } from '../server/core';
+import { SELVO_CONFIG } from '../shared/config';
+import { appIconPath, setUpAppIcon } from './app-icon';
 import { isCompanionRun, runCompanion } from './companion';
 import { startDebugOutput } from './debug-output';
+import { setUpDiagnostics } from './diagnostics';
 import { trNative } from './dialogs';
 import { engineSwitches, parseSwitches } from './engine-switches';
 import { setUpFileDialogs } from './file-dialogs';
 import { setUpFirstRun } from './first-run';
 import { setUpFolders } from './folders';
+import { setUpLauncher } from './launcher';
+import { deliverLink, setUpLinks } from './links';
 import { log, logError } from './logger';
 import { mainWindow, showMainWindow } from './main-window';
+import { keepMediaKeys, setUpMediaKeys } from './media-keys';
+import { installMenuBar } from './menu-bar';
+import { setUpMiniPlayer } from './mini-player';
 import { appVersion } from './pages';
 import { setPermissionRules } from './permissions';
 import { moveOldDataDir, readStartupConfig } from './platform';
 import { type CopyData, newerProgram } from './second-copy';
+import { maybeSelfInstall, shouldOffer } from './self-install';
 import { serverSurroundings } from './server-surroundings';
 import { failSmokeRun, isSmokeRun } from './smoke-run';
 import { setUpSystemChannels } from './system-channels';
+import { setUpTray, showTray } from './tray';
 import { setUpUniverses } from './universes';
 import { undoBootTry } from './version-choice';
 import { openWindow, setUpWindowChannels } from './window';
@@ -35,7 +45,15 @@ function main(): void {
     return;
   }
   setUpEngine();
-  runGUI();
+  if (shouldOffer()) void installOrRun();
+  else runGUI();
+}
+
+/** Where SELVO installed itself, the installed copy has taken over. */
+async function installOrRun(): Promise<void> {
+  await app.whenReady();
+  const installed = await maybeSelfInstall().catch(() => false);
+  if (!installed) runGUI();
 }
 
 /** The application with its window. */
@@ -47,12 +65,19 @@ function runGUI(): void {
     return;
   }
 
+  setUpLinks();
   setUpWindowChannels();
   setUpUniverses();
   setUpFirstRun();
   setUpFolders();
   setUpFileDialogs();
   setUpSystemChannels();
+  setUpTray();
+  setUpMiniPlayer();
+  setUpMediaKeys();
+  setUpAppIcon();
+  setUpLauncher();
+  setUpDiagnostics();
 
   app.on('window-all-closed', () => {
     if (process.platform !== 'darwin') app.quit();
@@ -63,7 +88,10 @@ function runGUI(): void {
 
   void app.whenReady().then(async () => {
     setPermissionRules(session.defaultSession);
+    installMenuBar(SELVO_CONFIG.SERVER);
     startDebugOutput();
+    keepMediaKeys();
+    showTray(appIconPath());
     await openOrExit(async () => {
       setUpCore(serverSurroundings());
       await openWindow();
@@ -124,6 +152,7 @@ function holdSingleInstance(): boolean {
   app.on('second-instance', (_event, argv, _folder, data) => {
     const program = newerProgram(data, argv, own.version);
     if (!program) {
+      deliverLink(argv);
       showMainWindow();
       return;
     }

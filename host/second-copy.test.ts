@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { newerProgram } from './second-copy';
+
+vi.mock('electron', () => ({}));
 
 const exe = '/opt/selvo/SELVO';
 const link = 'plovik://playlist?p=abc';

@@ -1,6 +1,7 @@
 import { basename, win32 } from 'node:path';
 import { isReleaseVersion, newer } from '../shared/version';
 import { isRecord } from './json-file';
+import { linkIn } from './links';
 
 /** What a copy tells about itself when it asks to be the only one. */
 export interface CopyData extends Record<string, unknown> {
@@ -31,11 +32,6 @@ export function newerProgram(data: unknown, argv: string[], running: string): Pr
     file: typeof appImage === 'string' && /\.appimage$/i.test(appImage) ? appImage : exe,
     args: link ? [link] : [],
   };
-}
-
-/** The application link among a copy's arguments. */
-export function linkIn(argv: string[]): string | undefined {
-  return argv.find((argument) => /^plovik:\/\//i.test(argument));
 }
 
 function fileName(path: string): string {

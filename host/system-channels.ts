@@ -1,11 +1,12 @@
 import { pathToFileURL } from 'node:url';
 import { app, clipboard, shell } from 'electron';
+import { getSystemAudioOutputInfo } from '../server/sound-output';
 import { handle } from './bridge/handle';
 import { pickPath, trNative } from './dialogs';
+import { linkIn } from './links';
 import { createPageErrorLog, logDir } from './logger';
 import { appVersion } from './pages';
 import { readStartupConfig, writeStartupConfig } from './platform';
-import { linkIn } from './second-copy';
 
 /** Small services of the system that a page can't reach by itself. */
 export function setUpSystemChannels(): void {
@@ -24,6 +25,7 @@ export function setUpSystemChannels(): void {
     return path && pathToFileURL(path).href;
   });
 
+  handle('get-audio-output-info', getSystemAudioOutputInfo);
   handle('get-hw-accel', () => readStartupConfig().hwAccel !== false);
   handle('set-hw-accel', (hwAccel) => void writeStartupConfig({ hwAccel }));
   handle('restart-app', restart);

@@ -4,13 +4,21 @@ import { getServerToken, livePort } from '../server/core';
 import { startServer } from '../server/frame';
 import { SELVO_CONFIG } from '../shared/config';
 import type { MachineProfile } from '../shared/machine';
+import { appIconPath, setTaskbarIcon } from './app-icon';
 import { handle } from './bridge/handle';
+import { isFirstRun } from './first-run';
 import { freeMemory } from './free-memory';
+import { confirmInstall } from './install-guide';
+import { handOverLink } from './links';
 import { log } from './logger';
 import { loadPage, mainWindow, push, setMainWindow } from './main-window';
-import { appRoot, appVersion, isOwnPage } from './pages';
+import { isMini, leaveMini } from './mini-player';
+import { appVersion, isOwnPage } from './pages';
+import { parityFolder, startParityRun } from './parity-run';
+import { markTutorialDone } from './platform';
 import { readMachine } from './read-machine';
 import { isSmokeRun, startSmokeRun } from './smoke-run';
+import { hideOnClose } from './tray';
 import { confirmBootTry } from './version-choice';
 import { minimumSize } from './window-bounds';
 import { persistWindowState, readWindowState } from './window-state';
@@ -27,6 +35,9 @@ export function openWindow(): Promise<void> {
 
 async function createWindow(): Promise<void> {
   await startServer();
+  const parity = parityFolder();
+  if (parity) markTutorialDone();
+  if (isFirstRun()) confirmInstall(SELVO_CONFIG.SERVER);
   const machine = await readMachine({
     graphics: () => app.getGPUInfo('basic'),
     gpuCompositing,
@@ -41,7 +52,7 @@ async function createWindow(): Promise<void> {
     minHeight: minimumSize.height,
     backgroundColor: '#000000',
     title: 'SELVO',
-    icon: join(appRoot, 'assets', 'icon.png'),
+    icon: appIconPath(),
     show: false,
     // The pages draw the title bar; macOS keeps its own buttons above it.
     ...(process.platform === 'darwin'
@@ -58,6 +69,7 @@ async function createWindow(): Promise<void> {
     },
   });
   setMainWindow(window);
+  setTaskbarIcon();
   keepToOwnPages(window);
   recoverLostPage(window);
   followWindow(window);
@@ -68,7 +80,9 @@ async function createWindow(): Promise<void> {
     window.show();
   });
   window.webContents.once('did-finish-load', () => confirmBootTry(appVersion()));
+  window.webContents.on('did-finish-load', () => void handOverLink());
   if (isSmokeRun()) startSmokeRun(window);
+  if (parity) window.webContents.once('did-finish-load', () => void startParityRun(window, parity));
   loadPage('chooser');
 }
 
@@ -76,7 +90,9 @@ export function setUpWindowChannels(): void {
   handle('window-minimize', () => mainWindow()?.minimize());
   handle('window-maximize', () => {
     const window = mainWindow();
-    if (window?.isMaximized()) window.unmaximize();
+    const wasMini = isMini();
+    leaveMini();
+    if (window?.isMaximized() && !wasMini) window.unmaximize();
     else window?.maximize();
   });
   handle('window-close', () => mainWindow()?.close());
@@ -137,14 +153,19 @@ function recoverLostPage(window: BrowserWindow): void {
 }
 
 function followWindow(window: BrowserWindow): void {
-  const save = () => persistWindowState(window);
+  const save = () => {
+    if (!isMini()) persistWindowState(window);
+  };
   window.on('resize', save);
   window.on('move', save);
   window.on('maximize', save);
   window.on('unmaximize', save);
   window.on('enter-full-screen', save);
   window.on('leave-full-screen', save);
-  window.on('close', save);
+  window.on('close', (event) => {
+    save();
+    hideOnClose(window, event);
+  });
 
   window.on('minimize', () => push('window-visibility', false));
   window.on('hide', () => push('window-visibility', false));

@@ -7,7 +7,7 @@ import { newestChange } from './newest-change.mjs';
 const target = { node: 'node20', page: 'chrome130' };
 
 /** The bundles of the host process. `electron` is answered by the program that runs them. */
-const hostBundles = ['host/boot', 'host/main', 'host/preload', 'desktop/run'];
+const hostBundles = ['host/boot', 'host/main', 'host/preload', 'host/lyrics-program', 'desktop/run'];
 
 /** The scripts of the pages: classic scripts, since engines refuse module scripts on `file:` pages. */
 const pageBundles: Record<string, string> = {

@@ -14,6 +14,7 @@ import {
 import { handleImageProxy } from './pictures/image-proxy';
 import { handleLocalTrack } from './songs/local-track';
 import { prefetchTrack } from './songs/prefetch';
+import { handleAudioOutputInfo } from './sound-output';
 import { handleAudioProxy } from './stream/audio-proxy';
 import { handleStreamInfo } from './stream/stream-lookup';
 import { ensureTools, toolsStatus } from './tools/tools';
@@ -43,6 +44,7 @@ const routes: Route[] = [
   { path: '/api/clear-offline-library', method: 'POST', serve: handleClearOfflineLibrary },
   { path: '/api/local-thumbnail', serve: handleLocalThumbnail },
 
+  { path: '/api/audio-output-info', method: 'GET', serve: handleAudioOutputInfo },
   { path: '/api/tools-status', serve: async ({ response }) => sendJson(response, 200, await toolsStatus()) },
   { path: '/api/tools-install', serve: handleToolsInstall },
 ];

@@ -27,6 +27,7 @@ export interface ApiRoutes {
   'POST /api/offline-delete': { query: { id: string }; answer: Done };
   'POST /api/clear-offline-library': { answer: Done };
 
+  'GET /api/audio-output-info': { answer: AudioOutputInfo };
   'GET /api/tools-status': { answer: ToolsStatus };
   'POST /api/tools-install': { answer: { started: true } };
 
@@ -129,6 +130,13 @@ export interface OfflineTrack {
 }
 
 export type ToolName = 'yt-dlp' | 'ffmpeg';
+
+/** What the sound goes to. */
+export interface AudioOutputInfo {
+  name: string;
+  /** Percent, null where unknown. */
+  battery: number | null;
+}
 
 export interface ToolsStatus {
   ytDlp: boolean;

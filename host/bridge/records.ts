@@ -1,5 +1,7 @@
 /** The records that travel between the pages and the host. Types only: pages import them too. */
 
+export type { AudioOutputInfo } from '../../shared/api';
+
 /** A record whose fields only its reader knows, and checks. */
 export type LooseRecord = Record<string, unknown>;
 
@@ -67,12 +69,6 @@ export interface SaveTextRequest {
 }
 
 export type SaveTextResult = { success: true } | { canceled: true } | { success: false; error: string };
-
-export interface AudioOutputInfo {
-  name: string;
-  /** Percent, null where unknown. */
-  battery: number | null;
-}
 
 export interface Rect {
   x: number;

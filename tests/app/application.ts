@@ -31,11 +31,11 @@ export class Application {
     const flags = [process.env.PLOVIK_FLAGS, `remote-debugging-port=${port}`].filter(Boolean).join(';');
     const child = spawn(process.execPath, [...program, ...args], {
       env: { ...process.env, ...homeEnvironment(folder), PLOVIK_FLAGS: flags, ...env },
-      stdio: ['ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });
     const lines: string[] = [];
-    child.stdout.on('data', (text) => lines.push(String(text)));
-    child.stderr.on('data', (text) => lines.push(String(text)));
+    child.stdout?.on('data', (text) => lines.push(String(text)));
+    child.stderr?.on('data', (text) => lines.push(String(text)));
     const browser = await connect(port, child, lines);
     const [page] = browser.contexts().flatMap((context) => context.pages());
     if (!page) throw new Error(`The application has no window.\n${lines.join('')}`);

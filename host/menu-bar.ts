@@ -1,0 +1,66 @@
+import { app, Menu, type MenuItemConstructorOptions, shell } from 'electron';
+
+/** macOS shows a menu bar; the other systems' windows have none. */
+export function installMenuBar(server: string): void {
+  if (process.platform !== 'darwin') return;
+  Menu.setApplicationMenu(Menu.buildFromTemplate(menuBar(server, !app.isPackaged)));
+}
+
+export function menuBar(server: string, isDevelopment: boolean): MenuItemConstructorOptions[] {
+  const line: MenuItemConstructorOptions = { type: 'separator' };
+  const help = { label: 'Aide de Selvo', click: () => void shell.openExternal(`${server}/aide`) };
+  return [
+    {
+      label: 'Selvo',
+      submenu: [
+        { label: 'À propos de Selvo', role: 'about' },
+        line,
+        { label: 'Services', role: 'services' },
+        line,
+        { label: 'Masquer Selvo', role: 'hide' },
+        { label: 'Masquer les autres', role: 'hideOthers' },
+        { label: 'Tout afficher', role: 'unhide' },
+        line,
+        { label: 'Quitter Selvo', role: 'quit' },
+      ],
+    },
+    {
+      label: 'Édition',
+      submenu: [
+        { label: 'Annuler', role: 'undo' },
+        { label: 'Rétablir', role: 'redo' },
+        line,
+        { label: 'Couper', role: 'cut' },
+        { label: 'Copier', role: 'copy' },
+        { label: 'Coller', role: 'paste' },
+        { label: 'Tout sélectionner', role: 'selectAll' },
+      ],
+    },
+    {
+      label: 'Affichage',
+      submenu: [
+        { label: 'Recharger', role: 'reload' },
+        ...(isDevelopment ? [{ label: 'Outils de développement', role: 'toggleDevTools' } as const] : []),
+        line,
+        { label: 'Taille réelle', role: 'resetZoom' },
+        { label: 'Agrandir', role: 'zoomIn' },
+        { label: 'Réduire', role: 'zoomOut' },
+        line,
+        { label: 'Plein écran', role: 'togglefullscreen' },
+      ],
+    },
+    {
+      label: 'Fenêtre',
+      role: 'windowMenu',
+      submenu: [
+        { label: 'Placer dans le Dock', role: 'minimize' },
+        { label: 'Zoom', role: 'zoom' },
+        { label: 'Fermer la fenêtre', role: 'close' },
+        line,
+        { label: 'Tout ramener au premier plan', role: 'front' },
+      ],
+    },
+    // Without a server there is no help to open.
+    { label: 'Aide', role: 'help', submenu: server ? [help] : [] },
+  ];
+}
