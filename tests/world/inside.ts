@@ -12,6 +12,8 @@ import { tidyMedia } from './media';
 import { startNameServer } from './names';
 import { ADDRESS, Network } from './network';
 import { services } from './services';
+import { searchVideos } from './services/youtube';
+import { findSongs } from './services/youtube-music';
 import { runYtDlp } from './services/yt-dlp';
 import { createWeb, listen, serviceFinder } from './web';
 import { installYtDlp } from './yt-dlp';
@@ -41,6 +43,9 @@ export async function liveIn(folder: string, command: string[], keptHome?: strin
   await startControl(control, events, made, network, hangUp);
   installYtDlp(folder, join(folder, 'world.mjs'));
   void tidyMedia();
+  // The first search is to be as fast as the others.
+  searchVideos('first');
+  findSongs('first');
   process.exit(await runCommand(command, { ...process.env, ...surroundings(folder, control, keptHome) }));
 }
 
