@@ -1,4 +1,24 @@
-/** One song flowing into the next. Until that is built, songs follow each other plainly. */
+/**
+ * One song flowing into the next. Where it can, a second player takes over the song's last seconds while the
+ * main one starts the next song; elsewhere the song fades out, and the next one fades in after it.
+ */
+
+import { crossfadePoint, crossfadeStep, endFadeSeconds, isActive } from '../../../shared/trim';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { followingTracks } from '../queue';
+import { playNextNaturally, queueFinished } from '../queue-moves';
+import { hasHls } from '../stream';
+import { getTrackTrim } from '../trims';
+import { audioEngine } from './engine';
+import { TailPlayer } from './tail-player';
+
+const SHORTEST_FADE_IN_S = 0.5;
+const SHORTEST_END_FADE_S = 0.3;
+/** How fast a song that was left in the middle of the overlap goes. */
+const LEAVE_S = 0.25;
+/** The timer may be this early. */
+const EARLY_S = 0.003;
 
 /** Marks that the next song must fade in when it starts. */
 export const crossfade = {
@@ -7,17 +27,168 @@ export const crossfade = {
   triggered: false,
 };
 
-/** Every tick of the playing song. */
-export function stepCrossfade(_position: number, _duration: number): void {}
+interface Overlap {
+  player: TailPlayer;
+  /** The load whose song it continues. */
+  token: number;
+  /** Where the next song starts. */
+  point: number;
+  end: number;
+}
 
-export function cancelEndFade(): void {}
+let prepared: Overlap | null = null;
+let timer = 0;
+let tail: TailPlayer | null = null;
+let handingOver = false;
+
+/** True only while the next song is started under the end of this one. */
+export function isHandingOver(): boolean {
+  return handingOver;
+}
+
+export function isTailSounding(): boolean {
+  return tail?.isPlaying ?? false;
+}
+
+function crossfadeSeconds(): number {
+  return Number.parseInt(localStorage.getItem('plovik_crossfade') ?? '', 10) || 0;
+}
+
+/** Every tick of the playing song. */
+export function stepCrossfade(position: number, duration: number): void {
+  const seconds = crossfadeSeconds();
+  const { paused, duration: length, playbackRate } = el.nativeAudio;
+  const isOver = prepared !== null || crossfade.triggered;
+  if (!(seconds > 0) || isOver || state.isRepeat || paused || !state.isPlaying) return;
+  if (!Number.isFinite(length)) return;
+  const trim = getTrackTrim(state.currentTrack);
+  const end = isActive(trim) ? Math.min(trim.end, duration) : duration;
+  const point = crossfadePoint(end, seconds);
+  if (point !== null && canOverlap() && crossfadeStep(position, end, seconds, playbackRate)) {
+    prepareCrossfade(point, end);
+    return;
+  }
+  const fade = endFadeSeconds(position, end, seconds, playbackRate);
+  if (fade > 0) fadeEnd(fade);
+}
+
+/** The song can be opened a second time, and another one follows it. */
+function canOverlap(): boolean {
+  const isLast = queueFinished() || (state.myWaveActive && !state.isShuffle && !followingTracks(1).length);
+  return !isLast && state.sleepTimer?.mode !== 'end' && !hasHls() && !/^(?:blob|data):/.test(el.nativeAudio.src);
+}
+
+function fadeEnd(seconds: number): void {
+  crossfade.triggered = true;
+  audioEngine.song?.fadeOut(seconds);
+}
+
+function prepareCrossfade(point: number, end: number): void {
+  const player = new TailPlayer(el.nativeAudio, point, end, () => {
+    if (tail === player) endTail();
+    else if (prepared?.player === player) dropCrossfadePrep();
+  });
+  prepared = { player, token: state.loadToken, point, end };
+  awaitPoint(prepared);
+}
+
+/** The element tells its position only four times a second, so a timer finds the point. */
+function awaitPoint(overlap: Overlap): void {
+  const { currentTime, playbackRate } = el.nativeAudio;
+  const left = (overlap.point - currentTime) / (playbackRate || 1);
+  if (left > EARLY_S) timer = window.setTimeout(() => awaitPoint(overlap), left * 1000);
+  else void startCrossfade(overlap);
+}
+
+async function startCrossfade(overlap: Overlap): Promise<void> {
+  const { player, token, end } = overlap;
+  const isReady = player.isReady && !state.isRepeat && state.isPlaying && canOverlap();
+  const hasTaken = isReady && (await player.takeOver().then(() => true).catch(() => false));
+  if (prepared !== overlap) return;
+  if (hasTaken && token === state.loadToken) {
+    prepared = null;
+    endTail();
+    tail = player;
+    startNext(player);
+    return;
+  }
+  dropCrossfadePrep();
+  const { currentTime, playbackRate } = el.nativeAudio;
+  if (state.isPlaying) fadeEnd(Math.max(SHORTEST_END_FADE_S, (end - currentTime) / playbackRate));
+}
+
+function startNext(player: TailPlayer): void {
+  const { volume } = audioEngine.audioSettings;
+  crossfade.fadeInPending = true;
+  handingOver = true;
+  try {
+    playNextNaturally();
+  } finally {
+    handingOver = false;
+  }
+  const { volume: next } = audioEngine.audioSettings;
+  player.fadeOut(player.secondsLeft, next > 0 ? volume / next : 1);
+}
+
+/** The song goes on after all: a seek, a pause, another song. */
+export function cancelEndFade(): void {
+  dropCrossfadePrep();
+  if (!crossfade.triggered) return;
+  crossfade.triggered = false;
+  audioEngine.song?.setLevel(1);
+}
+
+export function dropCrossfadePrep(): void {
+  clearTimeout(timer);
+  const overlap = prepared;
+  prepared = null;
+  if (!overlap) return;
+  overlap.player.release();
+  // It may have been about to take over.
+  audioEngine.song?.setLevel(1);
+}
 
 /** Every song start, before the element lets go of the old song. */
-export function crossfadeOnTrackChange(): void {}
+export function crossfadeOnTrackChange(): void {
+  dropCrossfadePrep();
+  if (!handingOver) leaveTail();
+  if (!state._isNaturalEnding) crossfade.fadeInPending = false;
+  audioEngine.song?.setLevel(crossfade.fadeInPending ? 0 : 1);
+}
 
-export function crossfadeFadeIn(): void {}
+/** When the element sounds: raises a song that was started or held in silence. */
+export function crossfadeFadeIn(): void {
+  if (crossfade.triggered || prepared) return;
+  crossfade.fadeInPending = false;
+  const seconds = tail ? tail.secondsLeft : crossfadeSeconds() / 2;
+  audioEngine.song?.fadeIn(Math.max(SHORTEST_FADE_IN_S, seconds));
+}
 
-/** A pause holds the previous song's last seconds too. */
-export function pauseCrossfade(): void {}
+/** A pause holds the previous song's last seconds too, and both fades. */
+export function pauseCrossfade(): void {
+  tail?.pause();
+  audioEngine.song?.hold();
+}
 
-export function resumeCrossfadeTail(): void {}
+export function resumeCrossfadeTail(): void {
+  if (tail && !tail.isPlaying) tail.resume().catch(endTail);
+}
+
+function leaveTail(): void {
+  const left = tail;
+  tail = null;
+  left?.fadeOut(LEAVE_S);
+  if (left) setTimeout(() => left.release(), LEAVE_S * 1000);
+}
+
+function endTail(): void {
+  const ended = tail;
+  tail = null;
+  ended?.release();
+  // Nobody else puts the sound to sleep when the next song never came.
+  if (ended && el.nativeAudio.paused) audioEngine.suspendAudioContextDebounced();
+}
+
+export function setUpCrossfade(): void {
+  audioEngine.keepRunning = isTailSounding;
+}

@@ -1,68 +1,49 @@
-/** The page's sound: what the player asks of it, done with the audio element alone. */
+/** The page's sound. Every sound control and every song start goes through these few calls. */
 
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { PlovikAudioEngine } from './graph/audio-engine';
+import { persistSoundSettings } from './settings/stored';
+import { effectiveAudioSettings } from './settings/track-audio';
 
-const STEP_MS = 15;
-
-let volume = 1;
-let isMuted = false;
-let fade = 1;
-let glide = 0;
-
-export const audioEngine = {
-  /** True while sound needs `resumeAudioContext` before it can be heard. */
-  isSuspended: () => false,
-  resumeAudioContext: () => Promise.resolve(),
-  /** Puts the sound to sleep after a pause, unless play resumes first. */
-  suspendAudioContextDebounced(_delayMs = 5000): void {},
-  setAnalyserEnabled(_on: boolean): void {},
-  /** Drops what echo and reverb still hold. */
-  flushEffects(): void {},
-
-  setVolume(level: number, muted: boolean): void {
-    volume = level;
-    isMuted = muted;
-    this._applyMasterVolume();
-  },
-  _applyMasterVolume(): void {
-    if (el.nativeAudio) el.nativeAudio.volume = isMuted ? 0 : volume * fade;
-  },
-
-  /** The last stage of the sound, for pause and play; it knows nothing of the volume. */
-  setFade(level: number): void {
-    clearInterval(glide);
-    fade = level;
-    this._applyMasterVolume();
-  },
-  /** Approaches the level exponentially from now on. */
-  glideFade(level: number, timeConstant: number): void {
-    clearInterval(glide);
-    const left = Math.exp(-STEP_MS / 1000 / timeConstant);
-    glide = window.setInterval(() => {
-      fade = level + (fade - level) * left;
-      if (Math.abs(fade - level) < 0.01) this.setFade(level);
-      else this._applyMasterVolume();
-    }, STEP_MS);
-  },
-
-  /** The element's speed, and whether it keeps the pitch. */
-  playbackFor: () => ({ rate: 1, preservePitch: true }),
-  applySettings(_element?: HTMLAudioElement): void {},
-};
+export const audioEngine = new PlovikAudioEngine();
 
 /** Makes sure that there is a sound to play into. Cheap after the first call. */
 export function initAudioContext(): void {
-  audioEngine.setVolume(state.volume, state.isMuted);
+  audioEngine.init(el.nativeAudio);
 }
 
 /** Hands over what the listener has set: after every start of a song and every change of a control. */
 export function applyAudioSettings(): void {
+  audioEngine.setAudioSettings(effectiveAudioSettings());
   audioEngine.setVolume(state.volume, state.isMuted);
+  audioEngine.applySettings(el.nativeAudio);
+  persistSoundSettings();
+  el.settingsModifiedDot?.classList.toggle('hidden', !audioEngine.isModified());
 }
 
-/** Each song starts with a loudness measure of its own. */
-export function resetLevelWatcher(): void {}
+export function updateHqRouting(): void {
+  audioEngine.setHqEnabled(state.hqEnabled);
+  el.btnToggleHqAudio?.classList.toggle('active', state.hqEnabled);
+  el.hqPanelWrapper?.classList.toggle('hidden', !state.hqEnabled);
+}
 
-/** The current song may have a speed and pitch of its own. */
-export function onTrackAudioTrackChange(): void {}
+export function applyHqSettings(): void {
+  updateHqRouting();
+  audioEngine.setHqSettings(state.hqSettings);
+  persistSoundSettings();
+}
+
+/** Builds the sound early, so that the first song doesn't wait for it. */
+export function setUpSound(): void {
+  updateHqRouting();
+  audioEngine.setHqSettings(state.hqSettings);
+  applyAudioSettings();
+  const begin = () => {
+    window.removeEventListener('pointerdown', begin, true);
+    window.removeEventListener('keydown', begin, true);
+    initAudioContext();
+  };
+  window.addEventListener('pointerdown', begin, true);
+  window.addEventListener('keydown', begin, true);
+}

@@ -1,0 +1,50 @@
+/** The player's canvases. Their sizes are told by the browser, never asked for while drawing. */
+
+import { byId } from '../../../shell/elements';
+import { wakeRenderLoop } from '../render-loop';
+import { Surface } from './surface';
+
+const IDS = {
+  progress: 'squiggly-canvas',
+  /** At the right of the player bar. */
+  small: 'visualizer-canvas',
+  /** Behind the whole player bar. */
+  backdrop: 'playbar-bg-visualizer',
+  karaoke: 'tvk-visualizer-canvas',
+} as const;
+
+type Name = keyof typeof IDS;
+
+const surfaces = new Map<Name, Surface>();
+
+/** None while its canvas isn't on show. */
+export function surfaceOf(name: Name): Surface | undefined {
+  const surface = surfaces.get(name);
+  return surface?.width ? surface : undefined;
+}
+
+/** After a change of how sharp canvases are drawn. */
+export function resizeCanvases(): void {
+  for (const surface of surfaces.values()) fit(surface, surface.width, surface.height);
+}
+
+function fit(surface: Surface, width: number, height: number): void {
+  if (surface.fit(width, height, window.devicePixelRatio || 1)) wakeRenderLoop();
+}
+
+export function setUpCanvases(): void {
+  const observer = new ResizeObserver((entries) => {
+    for (const { target, contentRect } of entries) {
+      const surface = [...surfaces.values()].find(({ canvas }) => canvas === target);
+      if (surface) fit(surface, contentRect.width, contentRect.height);
+    }
+  });
+  for (const [name, id] of Object.entries(IDS)) {
+    const canvas = byId(id, 'canvas');
+    if (!canvas) continue;
+    surfaces.set(name as Name, new Surface(canvas));
+    observer.observe(canvas);
+  }
+  // The window can move to a screen with finer pixels.
+  window.addEventListener('resize', resizeCanvases);
+}

@@ -1,0 +1,133 @@
+/** The music's spectrum: small or wide in the player bar, and in the karaoke view. */
+
+import { reducesMotion } from '../../../look/reduced-motion';
+import { state } from '../../../shell/state';
+import { audioEngine } from '../engine';
+import { surfaceOf } from './canvases';
+import { colours } from './colours';
+import { drawConnectedLiquidWave } from './liquid-wave';
+import type { Surface } from './surface';
+
+const SETTINGS_MS = 1000;
+/** Of its height, a bar keeps this much from frame to frame when the music has stopped. */
+const SETTLE = 0.85;
+
+const levels = new Uint8Array(64);
+/** Heights drawn last; empty when there is nothing left to see. */
+let backdropHeights: number[] = [];
+let karaokeHeights: number[] = [];
+let settings = { smooth: 0, sens: 1, isConnected: false, isStill: false, readAt: Number.NEGATIVE_INFINITY };
+
+/** Answers whether it has to go on: music that stopped leaves bars that sink. */
+export function drawVisualizers(now: number): boolean {
+  if (now - settings.readAt > SETTINGS_MS) settings = { ...vizSettings(), readAt: now };
+  const small = surfaceOf('small');
+  const backdrop = state.isTvKaraokeOpen ? undefined : surfaceOf('backdrop');
+  const karaoke = state.isTvKaraokeOpen ? surfaceOf('karaoke') : undefined;
+  if (settings.isStill || !(small || backdrop || karaoke)) {
+    audioEngine.setAnalyserEnabled(false);
+    for (const surface of [small, backdrop, karaoke]) surface?.clear();
+    return false;
+  }
+  if (state.isPlaying) audioEngine.getFrequencyData(levels);
+  else levels.fill(0);
+  if (small) drawSmall(small);
+  if (backdrop) drawBackdrop(backdrop);
+  if (karaoke) drawKaraoke(karaoke);
+  return backdropHeights.length + karaokeHeights.length > 0;
+}
+
+function vizSettings() {
+  const percent = (key: string, usual: number) => {
+    const value = Number.parseInt(localStorage.getItem(key) ?? '', 10);
+    return (Number.isNaN(value) ? usual : value) / 100;
+  };
+  return {
+    smooth: Math.min(0.95, Math.max(0, percent('plovik_viz_smooth', 70))),
+    sens: Math.min(3, Math.max(0.3, percent('plovik_viz_sens', 100))),
+    isConnected: localStorage.getItem('plovik_viz_connected') === '1',
+    isStill: reducesMotion() || document.body.classList.contains('perf'),
+  };
+}
+
+function drawSmall(surface: Surface): void {
+  const { context: c, height } = surface;
+  surface.clear();
+  if (!c || !state.isPlaying) return;
+  const heights = Array.from({ length: 12 }, (_, i) => Math.max(2, ((levels[2 * i] ?? 0) / 255) * 20));
+  c.fillStyle = colours.ink;
+  drawBars(surface, heights, { left: 0, width: 3, gap: 2, radius: Math.min(2, height) });
+}
+
+/** The lowest sounds in the middle, the highest at both ends. */
+function drawBackdrop(surface: Surface): void {
+  const { context: c, width, height } = surface;
+  const ceiling = Math.round(0.42 * height);
+  backdropHeights = nextHeights(backdropHeights, 26, { floor: 3, range: ceiling - 3, power: 1.25 });
+  surface.clear();
+  if (!c || !backdropHeights.length) return;
+  const light = c.createLinearGradient(0, height, 0, height - ceiling);
+  light.addColorStop(0, colours.primary);
+  light.addColorStop(1, `rgb(from ${colours.primary} r g b / 0)`);
+  c.fillStyle = light;
+  const heights = [...backdropHeights.toReversed(), ...backdropHeights];
+  const gap = 2;
+  const bar = Math.max(2, (width - 51 * gap) / 52);
+  const left = Math.max(0, (width - 52 * bar - 51 * gap) / 2);
+  drawBars(surface, heights, { left, width: bar, gap, radius: 3 });
+}
+
+function drawKaraoke(surface: Surface): void {
+  const { context: c, width, height } = surface;
+  const range = 0.78 * Math.max(10, height - 6);
+  karaokeHeights = nextHeights(karaokeHeights, 28, { floor: 4, range, power: 1.3 });
+  surface.clear();
+  if (!c) return;
+  c.fillStyle = '#fff';
+  const gap = Math.min(6, Math.max(3, Math.round(width / 115)));
+  const bar = Math.max(4, Math.floor((width - 27 * gap) / 28));
+  const left = Math.max(0, (width - 28 * bar - 27 * gap) / 2);
+  drawBars(surface, karaokeHeights, { left, width: bar, gap, radius: Math.min(bar / 2, 3) });
+}
+
+interface Shape {
+  floor: number;
+  range: number;
+  /** Above 1 it lets quiet sounds sink. */
+  power: number;
+}
+
+function nextHeights(before: readonly number[], count: number, { floor, range, power }: Shape): number[] {
+  const { smooth, sens } = settings;
+  const heights = Array.from({ length: count }, (_, i) => {
+    const last = before[i] ?? floor;
+    if (!state.isPlaying) return floor + (last - floor) * SETTLE;
+    const level = (((levels[2 * i] ?? 0) + (levels[2 * i + 1] ?? 0)) / 2 / 255) * sens;
+    return last * smooth + (floor + Math.min(1, level) ** power * range) * (1 - smooth);
+  });
+  return state.isPlaying || heights.some((height) => height > floor + 0.5) ? heights : [];
+}
+
+interface Bars {
+  left: number;
+  width: number;
+  gap: number;
+  radius: number;
+}
+
+function drawBars(surface: Surface, heights: readonly number[], { left, width, gap, radius }: Bars): void {
+  const { context: c, height: bottom } = surface;
+  if (!c || !heights.length) return;
+  if (settings.isConnected) {
+    c.save();
+    c.translate(left, 0);
+    drawConnectedLiquidWave(c, heights.length * (width + gap) - gap, bottom, heights);
+    c.restore();
+    return;
+  }
+  c.beginPath();
+  heights.forEach((height, i) => {
+    c.roundRect(left + i * (width + gap), bottom - height, width, height, radius);
+  });
+  c.fill();
+}

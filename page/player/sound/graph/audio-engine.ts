@@ -1,0 +1,204 @@
+/**
+ * Takes the audio element's sound through the listener's settings to the output. It knows nothing of songs or
+ * storage. Settings given before the sound exists are kept for then.
+ */
+
+import type { AudioSettings, HqSettings } from '../../../shell/records';
+import { neutralSound } from '../../../shell/state';
+import { Channel } from './channel';
+import { glide, jump } from './glide';
+import { isEqActive, Rack } from './rack';
+import { buildStages, type Stages } from './stages';
+
+const SLEEP_MS = 5000;
+const NORMALIZE_S = 0.8;
+export const SILENCE_DB = -120;
+
+interface Graph {
+  ctx: AudioContext;
+  stages: Stages;
+  rack: Rack;
+  /** The main player's. */
+  song: Channel;
+}
+
+export class PlovikAudioEngine {
+  audioSettings: AudioSettings = neutralSound().audioSettings;
+  /** True while there is something to hear although the audio element is paused. */
+  keepRunning = () => false;
+
+  private hqSettings: HqSettings = neutralSound().hqSettings;
+  private hqEnabled = false;
+  private volume = 1;
+  private isMuted = false;
+
+  private element: HTMLMediaElement | null = null;
+  private graph: Graph | null = null;
+  private readonly others = new Set<Channel>();
+  private readonly levelBuf = new Float32Array(2048);
+  private _suspendTimer = 0;
+  private _analyserConnected = false;
+
+  /** Builds the sound on the first call. A failed attempt is repeated by the next one. */
+  init(element: HTMLMediaElement): void {
+    this.element = element;
+    if (!this.graph) {
+      try {
+        this.graph = buildGraph(element);
+        element.volume = 1;
+      } catch (error) {
+        console.warn('[AudioEngine] Graph initialization notice:', error);
+      }
+      this.graph?.rack.applyHqParams(this.hqSettings);
+      this.applySettings();
+    }
+    if (element.paused) this.suspendAudioContextDebounced();
+  }
+
+  /** Lets another player sound beside the main one. It starts silent. */
+  openChannel(element: HTMLMediaElement): Channel | null {
+    if (!this.graph) return null;
+    const channel = new Channel(this.graph.ctx, element, this.graph.stages.input, 0);
+    this.others.add(channel);
+    return channel;
+  }
+
+  closeChannel(channel: Channel): void {
+    channel.close();
+    this.others.delete(channel);
+  }
+
+  setHqEnabled(on: boolean): void {
+    this.hqEnabled = on;
+    this.graph?.rack.apply(this.audioSettings, on);
+  }
+
+  setHqSettings(settings: HqSettings): void {
+    this.hqSettings = { ...settings };
+    this.graph?.rack.applyHqParams(settings);
+  }
+
+  /** Heard from the next `applySettings` on. */
+  setAudioSettings(settings: AudioSettings): void {
+    this.audioSettings = structuredClone(settings);
+  }
+
+  setVolume(volume: number, isMuted: boolean): void {
+    this.volume = volume;
+    this.isMuted = isMuted;
+    this._applyMasterVolume();
+  }
+
+  /** The speed that the element needs, and whether it keeps the pitch. */
+  playbackFor(): { rate: number; preservePitch: boolean } {
+    const { speed, speedPitch, pitch } = this.audioSettings;
+    const isTape = speedPitch !== 1 || pitch !== 0;
+    return isTape
+      ? { rate: speedPitch * 2 ** (pitch / 12), preservePitch: false }
+      : { rate: speed, preservePitch: true };
+  }
+
+  applySettings(element?: HTMLMediaElement): void {
+    if (element) {
+      const { rate, preservePitch } = this.playbackFor();
+      element.preservesPitch = preservePitch;
+      // The default outlives a change of the source.
+      element.defaultPlaybackRate = rate;
+      element.playbackRate = rate;
+    }
+    this.graph?.rack.apply(this.audioSettings, this.hqEnabled);
+    this._applyMasterVolume();
+  }
+
+  _applyMasterVolume(): void {
+    const level = (this.isMuted ? 0 : this.volume) * this.audioSettings.volume;
+    if (this.graph) glide(this.graph.ctx, this.graph.stages.masterGain.gain, level);
+    else if (this.element) this.element.volume = Math.min(1, level);
+  }
+
+  /** Whether any sound setting differs from neutral; the enhancer doesn't count. */
+  isModified(): boolean {
+    const { speed, speedPitch, volume, pitch, reverb, distortion, echo } = this.audioSettings;
+    const isChanged = speed !== 1 || speedPitch !== 1 || volume !== 1 || pitch !== 0;
+    return isChanged || reverb > 0 || distortion > 0 || echo > 0 || isEqActive(this.audioSettings);
+  }
+
+  /** The last stage, for pause and play; it knows nothing of the volume. */
+  setFade(level: number): void {
+    if (this.graph) jump(this.graph.stages.fadeGain.gain, level);
+  }
+
+  /** Approaches the level exponentially from now on. */
+  glideFade(level: number, timeConstant: number): void {
+    if (this.graph) glide(this.graph.ctx, this.graph.stages.fadeGain.gain, level, timeConstant);
+  }
+
+  /** The main player's own fader, for songs that flow into each other. */
+  get song(): Channel | undefined {
+    return this.graph?.song;
+  }
+
+  /** The visualizers read the analyser only while somebody sees them. */
+  setAnalyserEnabled(on: boolean): void {
+    if (!this.graph || on === this._analyserConnected) return;
+    this._analyserConnected = on;
+    const { normLimiter, analyserNode } = this.graph.stages;
+    if (on) normLimiter.connect(analyserNode);
+    else normLimiter.disconnect(analyserNode);
+  }
+
+  /** Fills in how loud each of the 64 pitch ranges is, 0 to 255. */
+  getFrequencyData(levels: Uint8Array<ArrayBuffer>): void {
+    this.setAnalyserEnabled(true);
+    this.graph?.stages.analyserNode.getByteFrequencyData(levels);
+  }
+
+  /** How loud the music itself is, before effects and volume, and as if it weren't fading. */
+  getLevelDb(): number {
+    if (!this.graph) return SILENCE_DB;
+    this.graph.stages.levelAnalyser.getFloatTimeDomainData(this.levelBuf);
+    let power = 0;
+    for (const sample of this.levelBuf) power += sample * sample;
+    if (!power) return SILENCE_DB;
+    // Two songs that flow into each other are together as loud as one.
+    const fade = this.others.size ? 1 : Math.max(0.01, this.graph.song.level);
+    return 10 * Math.log10(power / this.levelBuf.length) - 20 * Math.log10(fade);
+  }
+
+  setNormalizeGainDb(gain: number): void {
+    if (this.graph) glide(this.graph.ctx, this.graph.stages.normGain.gain, 10 ** (gain / 20), NORMALIZE_S);
+  }
+
+  /** Drops what echo and reverb still hold. */
+  flushEffects(): void {
+    const { echo, reverb } = this.audioSettings;
+    if (!echo && !reverb) return;
+    this.graph?.rack.flush();
+    this.graph?.rack.apply(this.audioSettings, this.hqEnabled);
+  }
+
+  isSuspended(): boolean {
+    return this.graph?.ctx.state === 'suspended';
+  }
+
+  /** Puts the sound to sleep after a pause, unless play resumes first. */
+  suspendAudioContextDebounced(delayMs = SLEEP_MS): void {
+    clearTimeout(this._suspendTimer);
+    this._suspendTimer = window.setTimeout(() => {
+      if (!this.isSuspended() && !this.keepRunning()) this.graph?.ctx.suspend().catch(() => {});
+    }, delayMs);
+  }
+
+  async resumeAudioContext(): Promise<void> {
+    clearTimeout(this._suspendTimer);
+    if (this.isSuspended()) await this.graph?.ctx.resume().catch(() => {});
+  }
+}
+
+function buildGraph(element: HTMLMediaElement): Graph {
+  const ctx = new AudioContext({ latencyHint: 'playback' });
+  const stages = buildStages(ctx);
+  const rack = new Rack(ctx, stages);
+  // An element gives its sound away once for all, so this comes last.
+  return { ctx, stages, rack, song: new Channel(ctx, element, stages.input, 1) };
+}

@@ -1,0 +1,57 @@
+/** One player's way into the sound: its element, then a fader of its own. */
+
+import { fadeInGain, fadeOutGain } from '../../../../shared/trim';
+import { chain, glide } from './glide';
+
+const POINTS = 64;
+/** As good as fully up. */
+const UP = 0.999;
+
+export class Channel {
+  private readonly source: MediaElementAudioSourceNode;
+  private readonly fader: GainNode;
+
+  constructor(
+    private readonly context: AudioContext,
+    element: HTMLMediaElement,
+    mix: AudioNode,
+    level: number,
+  ) {
+    this.source = context.createMediaElementSource(element);
+    this.fader = new GainNode(context, { gain: level });
+    chain(this.source, this.fader, mix);
+  }
+
+  get level(): number {
+    return this.fader.gain.value;
+  }
+
+  setLevel(level: number): void {
+    glide(this.context, this.fader.gain, level);
+  }
+
+  /** From where the fader stands, so that a held fade can go on. */
+  fadeIn(seconds: number): void {
+    const from = this.level;
+    if (from < UP) this.follow((progress) => from + (1 - from) * fadeInGain(progress), seconds);
+  }
+
+  fadeOut(seconds: number, from = this.level): void {
+    this.follow((progress) => from * fadeOutGain(progress), seconds);
+  }
+
+  hold(): void {
+    this.fader.gain.cancelAndHoldAtTime(this.context.currentTime);
+  }
+
+  close(): void {
+    this.source.disconnect();
+    this.fader.disconnect();
+  }
+
+  private follow(shape: (progress: number) => number, seconds: number): void {
+    const levels = Float32Array.from({ length: POINTS }, (_, i) => shape(i / (POINTS - 1)));
+    this.fader.gain.cancelScheduledValues(this.context.currentTime);
+    this.fader.gain.setValueCurveAtTime(levels, this.context.currentTime, Math.max(0.001, seconds));
+  }
+}

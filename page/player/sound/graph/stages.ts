@@ -1,0 +1,105 @@
+/**
+ * The stages that every song passes, and the connections between them that never change. What lies between
+ * brackets is in the path only while it does something; the engine sees to that.
+ *
+ *   songs ─ input ─ [enhancer] ─ [equalizers] ─ bus ─┬─ dryGain ──────────┬─ masterGain ─ normGain ─ normLimiter ─┬─ fadeGain ─ output
+ *                                                    ├─ [distortion] ─────┤                                        └─ [analyserNode]
+ *                                                    ├─ [echo] ───────────┤
+ *                                                    ├─ [reverb] ─────────┘
+ *                                                    └─ levelAnalyser
+ */
+
+import { createReverbImpulse } from './curves';
+import { chain } from './glide';
+
+export const EQ_FREQUENCIES = [32, 64, 125, 250, 500, 1000, 2000, 4000, 8000, 16000];
+
+const ECHO_S = 0.3;
+/** Each repeat against the one before. */
+const ECHO_FEEDBACK = 0.35;
+
+export type Stages = ReturnType<typeof buildStages>;
+
+export function buildStages(context: AudioContext) {
+  const gain = () => context.createGain();
+  const filter = (type: BiquadFilterType, frequency: number, Q = 1) =>
+    new BiquadFilterNode(context, { type, frequency, Q });
+  const limiter = (threshold: number, attack: number, release: number) =>
+    new DynamicsCompressorNode(context, { threshold, knee: 0, ratio: 20, attack, release });
+
+  const stages = {
+    input: gain(),
+
+    hqCompressor: new DynamicsCompressorNode(context, {
+      threshold: -12,
+      knee: 10,
+      ratio: 1.5,
+      attack: 0.01,
+      release: 0.1,
+    }),
+    hqBass: filter('lowshelf', 80),
+    hqVocal: filter('peaking', 2500, 1.2),
+    hqAir: filter('highshelf', 9000),
+    hqSaturation: new WaveShaperNode(context, { oversample: '2x' }),
+    hqLimiter: limiter(-1, 0.005, 0.05),
+
+    eqLow: filter('lowshelf', 200),
+    eqMid: filter('peaking', 1000, 0.9),
+    eqHigh: filter('highshelf', 4000),
+    eqBands: EQ_FREQUENCIES.map((frequency) => filter('peaking', frequency, 1.1)),
+
+    bus: gain(),
+    levelAnalyser: new AnalyserNode(context, { fftSize: 2048 }),
+    dryGain: gain(),
+
+    masterGain: gain(),
+    /** Songs at about the same loudness; the limiter catches what that raises too far. */
+    normGain: gain(),
+    normLimiter: limiter(-2, 0.003, 0.1),
+    analyserNode: new AnalyserNode(context, { fftSize: 128, smoothingTimeConstant: 0.8 }),
+    /** For pause and play. */
+    fadeGain: gain(),
+  };
+
+  const { hqCompressor, hqBass, hqVocal, hqAir, hqSaturation, hqLimiter } = stages;
+  chain(hqCompressor, hqBass, hqVocal, hqAir, hqSaturation, hqLimiter);
+  chain(stages.eqLow, stages.eqMid, stages.eqHigh, ...stages.eqBands);
+  chain(stages.dryGain, stages.masterGain, stages.normGain, stages.normLimiter, stages.fadeGain);
+  chain(stages.fadeGain, context.destination);
+  return stages;
+}
+
+/** An effect beside the dry sound. */
+export interface Send {
+  input: AudioNode;
+  /** How much of it is heard. */
+  output: GainNode;
+}
+
+export interface Sends {
+  distortion: Send & { input: WaveShaperNode };
+  echo: Send;
+  reverb: Send;
+}
+
+/** A new effect holds nothing of what was heard before. */
+export const buildSend: { [Name in keyof Sends]: (context: AudioContext) => Sends[Name] } = {
+  distortion(context) {
+    return joined(context, context.createWaveShaper());
+  },
+  echo(context) {
+    const delay = new DelayNode(context, { delayTime: ECHO_S, maxDelayTime: 1 });
+    const feedback = new GainNode(context, { gain: ECHO_FEEDBACK });
+    chain(delay, feedback, delay);
+    return joined(context, delay);
+  },
+  reverb(context) {
+    return joined(context, new ConvolverNode(context, { buffer: createReverbImpulse(context) }));
+  },
+};
+
+function joined<Input extends AudioNode>(context: AudioContext, input: Input) {
+  const output = new GainNode(context, { gain: 0 });
+  chain(input, output);
+  return { input, output };
+}

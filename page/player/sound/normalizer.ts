@@ -1,0 +1,67 @@
+/** Plays songs at about the same loudness: measures what plays, and raises or lowers it. */
+
+import { byId, el } from '../../shell/elements';
+import { isHandingOver } from './crossfade';
+import { audioEngine } from './engine';
+import { SILENCE_DB } from './graph/audio-engine';
+
+const KEY = 'plovik_audio_normalize';
+const STEP_MS = 100;
+const TARGET_DB = -17;
+const MOST_DB = 9;
+/** Pauses and fades tell nothing about a song's loudness. */
+const QUIET_DB = -50;
+/** How far one reading moves the average. */
+const WEIGHT = 0.05;
+
+let levelAvgDb = SILENCE_DB;
+let timer = 0;
+
+function normalizeEnabled(): boolean {
+  return localStorage.getItem(KEY) === '1';
+}
+
+/** Each song is measured anew, unless it flows out of the one before. */
+export function resetLevelWatcher(): void {
+  if (levelAvgDb === SILENCE_DB || isHandingOver()) return;
+  levelAvgDb = SILENCE_DB;
+  audioEngine.setNormalizeGainDb(0);
+}
+
+function step(): void {
+  if (el.nativeAudio.paused) {
+    clearInterval(timer);
+    return;
+  }
+  const level = audioEngine.getLevelDb();
+  if (level <= QUIET_DB) return;
+  levelAvgDb = nextAverage(levelAvgDb, level);
+  audioEngine.setNormalizeGainDb(correction(levelAvgDb));
+}
+
+export function nextAverage(average: number, level: number): number {
+  return average === SILENCE_DB ? level : average + (level - average) * WEIGHT;
+}
+
+export function correction(average: number): number {
+  return Math.min(MOST_DB, Math.max(-MOST_DB, TARGET_DB - average));
+}
+
+function watch(): void {
+  clearInterval(timer);
+  if (normalizeEnabled()) timer = window.setInterval(step, STEP_MS);
+}
+
+export function setUpNormalizer(): void {
+  el.nativeAudio.addEventListener('playing', watch);
+
+  const toggle = byId('toggle-normalize');
+  toggle?.classList.toggle('active', normalizeEnabled());
+  toggle?.addEventListener('click', () => {
+    const on = !normalizeEnabled();
+    localStorage.setItem(KEY, on ? '1' : '0');
+    toggle.classList.toggle('active', on);
+    watch();
+    if (!on) resetLevelWatcher();
+  });
+}

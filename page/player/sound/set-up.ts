@@ -1,0 +1,37 @@
+/** Wires the sound: its settings, what is drawn of it, and what lets it sleep. */
+
+import { fillRailDrawer } from '../../shell/rail-drawer';
+import { setUpCrossfade } from './crossfade';
+import { setUpCanvases } from './drawing/canvases';
+import { setUpSound } from './engine';
+import { setUpNormalizer } from './normalizer';
+import { setUpControls, syncSettingsSlidersToState } from './settings/controls';
+import { setUpSoundDialog } from './settings/dialog';
+import { setUpEnhancer } from './settings/enhancer-menu';
+import { init10BandEqUI } from './settings/equalizer';
+import { setUpPlaybackRows } from './settings/playback-rows';
+import { renderPresets } from './settings/preset-chips';
+import { setUpPresetDialogs } from './settings/preset-dialogs';
+import { setUpTempoPresets } from './settings/tempo-presets';
+import { setupTrackAudio } from './settings/track-audio';
+import { setUpVisibility } from './visibility';
+
+export function setUpSoundRoom(): void {
+  setUpSound();
+  setUpNormalizer();
+  setUpCrossfade();
+
+  setUpControls();
+  init10BandEqUI();
+  setUpEnhancer();
+  setUpTempoPresets();
+  setupTrackAudio();
+  syncSettingsSlidersToState();
+  setUpSoundDialog();
+  setUpPresetDialogs();
+  fillRailDrawer('presets', renderPresets);
+  setUpPlaybackRows();
+
+  setUpCanvases();
+  setUpVisibility();
+}

@@ -1,0 +1,137 @@
+/** The sliders of the sound dialog: one row for each, telling what it shows and what moving it changes. */
+
+import { el } from '../../../shell/elements';
+import type { AudioSettings, HqSettings } from '../../../shell/records';
+import { state } from '../../../shell/state';
+import { applyAudioSettings, applyHqSettings, initAudioContext } from '../engine';
+import { showEngine } from './enhancer-menu';
+import { showEqBands } from './equalizer';
+import { setActivePreset } from './presets';
+import { effectiveAudioSettings, setTempoValues } from './track-audio';
+import { percent, signed } from './wording';
+
+interface Control {
+  slider: HTMLInputElement | null;
+  label: HTMLElement | null;
+  /** The slider's value, from the settings that are heard. */
+  read: (heard: AudioSettings) => number;
+  write: (value: number) => void;
+  text: (value: number) => string;
+}
+
+type Effect = 'reverb' | 'distortion' | 'echo';
+
+const times = (value: number) => `${value.toFixed(2)}x`;
+const semitones = (value: number) => `${signed(value)} st`;
+const decibels = (value: number) => `${signed(value)} dB`;
+const signedPercent = (value: number) => `${signed(value)}%`;
+
+let controls: Control[] = [];
+let hqControls: Control[] = [];
+
+/** Every change of what is heard goes this way. */
+export function changeSound(change: () => void): void {
+  initAudioContext();
+  change();
+  setActivePreset(null);
+  applyAudioSettings();
+  syncSettingsSlidersToState();
+}
+
+/** Every control of the dialog shows what is heard now. */
+export function syncSettingsSlidersToState(): void {
+  const heard = effectiveAudioSettings();
+  for (const { slider, label, read, text } of [...controls, ...hqControls]) {
+    const value = read(heard);
+    if (slider) slider.value = String(value);
+    if (label) label.textContent = text(value);
+  }
+  showEqBands();
+  showEngine();
+}
+
+export function setUpControls(): void {
+  controls = [
+    {
+      slider: el.sliderSpeed,
+      label: el.valSpeed,
+      read: (heard) => heard.speed,
+      // The two speeds exclude each other.
+      write: (speed) => setTempoValues({ speed, speedPitch: 1 }),
+      text: times,
+    },
+    {
+      slider: el.sliderSpeedPitch,
+      label: el.valSpeedPitch,
+      read: (heard) => heard.speedPitch,
+      write: (speedPitch) => setTempoValues({ speedPitch, speed: 1 }),
+      text: times,
+    },
+    {
+      slider: el.sliderPitch,
+      label: el.valPitch,
+      read: (heard) => heard.pitch,
+      write: (pitch) => setTempoValues({ pitch }),
+      text: semitones,
+    },
+    {
+      slider: el.sliderGain,
+      label: el.valGain,
+      read: (heard) => heard.volume * 100,
+      write: (value) => setTempoValues({ volume: value / 100 }),
+      text: percent,
+    },
+    effect(el.sliderReverb, el.valReverb, 'reverb'),
+    effect(el.sliderDistortion, el.valDistortion, 'distortion'),
+    effect(el.sliderEcho, el.valEcho, 'echo'),
+    equalizer(el.sliderEqLow, el.valEqLow, 'low'),
+    equalizer(el.sliderEqMid, el.valEqMid, 'mid'),
+    equalizer(el.sliderEqHigh, el.valEqHigh, 'high'),
+  ];
+  hqControls = [
+    enhancer(el.sliderHqVocal, el.valHqVocal, 'vocal'),
+    enhancer(el.sliderHqAir, el.valHqAir, 'air'),
+    enhancer(el.sliderHqBass, el.valHqBass, 'bass'),
+  ];
+
+  for (const { slider, write } of controls) {
+    slider?.addEventListener('input', () => changeSound(() => write(slider.valueAsNumber)));
+  }
+  for (const { slider, write } of hqControls) {
+    slider?.addEventListener('input', () => {
+      write(slider.valueAsNumber);
+      applyHqSettings();
+      syncSettingsSlidersToState();
+    });
+  }
+}
+
+function effect(slider: HTMLInputElement | null, label: HTMLElement | null, name: Effect): Control {
+  const write = (value: number) => {
+    state.audioSettings[name] = value;
+  };
+  return { slider, label, read: (heard) => heard[name], write, text: percent };
+}
+
+function equalizer(
+  slider: HTMLInputElement | null,
+  label: HTMLElement | null,
+  band: keyof AudioSettings['eq'],
+): Control {
+  const write = (gain: number) => {
+    state.audioSettings.eq[band] = gain;
+  };
+  slider?.addEventListener('dblclick', () => changeSound(() => write(0)));
+  return { slider, label, read: (heard) => heard.eq[band], write, text: decibels };
+}
+
+function enhancer(
+  slider: HTMLInputElement | null,
+  label: HTMLElement | null,
+  name: Exclude<keyof HqSettings, 'engine' | 'preset'>,
+): Control {
+  const write = (value: number) => {
+    state.hqSettings[name] = value;
+  };
+  return { slider, label, read: () => state.hqSettings[name], write, text: signedPercent };
+}

@@ -1,0 +1,53 @@
+/** The sound dialog: opening it, its tabs, and the reset at its foot. */
+
+import { closeModal, openModal } from '../../../shell/dialogs';
+import { el } from '../../../shell/elements';
+import { neutralSound, state } from '../../../shell/state';
+import { showToast } from '../../../shell/toasts';
+import { Tm } from '../../../shell/words';
+import { applyAudioSettings, applyHqSettings } from '../engine';
+import { syncSettingsSlidersToState } from './controls';
+import { setActivePreset } from './presets';
+
+type Tab = 'enhance' | 'tempo' | 'effects' | 'eq' | 'sleep';
+
+/** Also for the command palette. */
+export function openAudioTab(tab: Tab): void {
+  showTab(tab);
+  openModal(el.audioSettingsModal);
+}
+
+function showTab(name: string | undefined): void {
+  for (const tab of document.querySelectorAll<HTMLElement>('.audio-tab')) {
+    const isShown = tab.dataset.audioTab === name;
+    tab.classList.toggle('active', isShown);
+    tab.setAttribute('aria-selected', String(isShown));
+  }
+  for (const panel of document.querySelectorAll<HTMLElement>('.audio-panel')) {
+    panel.classList.toggle('hidden', panel.dataset.audioPanel !== name);
+  }
+}
+
+/** Songs with a speed and pitch of their own keep them, and so does the volume. */
+function resetAudio(): void {
+  const { audioSettings, hqSettings, hqEnabled } = neutralSound();
+  Object.assign(state, { audioSettings, hqSettings, hqEnabled });
+  setActivePreset('p_default');
+  applyAudioSettings();
+  applyHqSettings();
+  syncSettingsSlidersToState();
+  showToast(Tm('Audio settings reset'));
+}
+
+export function setUpSoundDialog(): void {
+  const dialog = el.audioSettingsModal;
+  el.btnOpenSettings?.addEventListener('click', () => openAudioTab('tempo'));
+  el.btnCloseSettings?.addEventListener('click', () => closeModal(dialog));
+  dialog?.addEventListener('click', ({ target }) => {
+    if (target === dialog) closeModal(dialog);
+  });
+  for (const tab of document.querySelectorAll<HTMLElement>('.audio-tab')) {
+    tab.addEventListener('click', () => showTab(tab.dataset.audioTab));
+  }
+  el.btnResetAudio?.addEventListener('click', resetAudio);
+}

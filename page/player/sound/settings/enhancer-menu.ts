@@ -1,0 +1,38 @@
+/** The "High Quality" switch, and the choice of its engine. */
+
+import { markOption, setUpDropdown } from '../../../library/dropdown';
+import { byId, el } from '../../../shell/elements';
+import { state } from '../../../shell/state';
+import { applyHqSettings, initAudioContext, updateHqRouting } from '../engine';
+import { persistSoundSettings } from './stored';
+
+function options(): HTMLElement[] {
+  return [...(byId('hq-engine-menu')?.querySelectorAll<HTMLElement>('.m3-dropdown-option') ?? [])];
+}
+
+export function showEngine(): void {
+  const { engine } = state.hqSettings;
+  markOption('hq-engine', engine);
+  const chosen = options().find((option) => option.dataset.value === engine);
+  const label = byId('hq-engine-label');
+  if (label && chosen) label.textContent = chosen.textContent;
+}
+
+export function setUpEnhancer(): void {
+  el.btnToggleHqAudio?.addEventListener('click', () => {
+    state.hqEnabled = !state.hqEnabled;
+    initAudioContext();
+    updateHqRouting();
+    persistSoundSettings();
+  });
+
+  const close = setUpDropdown('hq-engine');
+  for (const option of options()) {
+    option.addEventListener('click', () => {
+      state.hqSettings.engine = option.dataset.value ?? '';
+      applyHqSettings();
+      showEngine();
+      close();
+    });
+  }
+}

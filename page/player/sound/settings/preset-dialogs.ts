@@ -1,0 +1,71 @@
+/** Saving, renaming and deleting a sound preset. */
+
+import { closeModal, openModal } from '../../../shell/dialogs';
+import { byId, el } from '../../../shell/elements';
+import type { SoundPreset } from '../../../shell/records';
+import { state } from '../../../shell/state';
+import { T } from '../../../shell/words';
+import { deleteCustomPreset, renameCustomPreset, saveCustomPreset } from './presets';
+
+function openSavePresetModal(): void {
+  openWithName(el.savePresetModal, el.newPresetName, '');
+}
+
+export function openRenamePresetModal({ id, name }: SoundPreset): void {
+  state.presetToRenameId = id;
+  openWithName(el.renamePresetModal, el.renamePresetName, name);
+}
+
+export function openDeletePresetConfirm({ id, name }: SoundPreset): void {
+  state.presetToDeleteId = id;
+  const message = byId('delete-preset-msg');
+  if (message) {
+    message.dataset.noI18n = '';
+    message.textContent = `${T('Delete preset')} "${name}"?`;
+  }
+  openModal(byId('delete-preset-modal'));
+}
+
+function openWithName(dialog: HTMLElement | null, field: HTMLInputElement | null, name: string): void {
+  if (field) field.value = name;
+  openModal(dialog);
+  field?.focus();
+}
+
+/** Enter confirms too; a blank name leaves the dialog open. */
+function whenNamed(
+  dialog: HTMLElement | null,
+  field: HTMLInputElement | null,
+  button: HTMLElement | null,
+  use: (name: string) => void,
+): void {
+  const confirm = () => {
+    if (!field?.value.trim()) return;
+    use(field.value);
+    closeModal(dialog);
+  };
+  button?.addEventListener('click', confirm);
+  field?.addEventListener('keydown', ({ key }) => key === 'Enter' && confirm());
+}
+
+export function setUpPresetDialogs(): void {
+  el.btnSavePresetDialog?.addEventListener('click', openSavePresetModal);
+  whenNamed(el.savePresetModal, el.newPresetName, el.btnConfirmSavePreset, saveCustomPreset);
+  whenNamed(el.renamePresetModal, el.renamePresetName, el.btnConfirmRenamePreset, (name) => {
+    if (state.presetToRenameId) renameCustomPreset(state.presetToRenameId, name);
+  });
+  byId('btn-confirm-delete-preset')?.addEventListener('click', () => {
+    if (state.presetToDeleteId) deleteCustomPreset(state.presetToDeleteId);
+    state.presetToDeleteId = null;
+    closeModal(byId('delete-preset-modal'));
+  });
+
+  const cancels = {
+    'btn-cancel-preset': el.savePresetModal,
+    'btn-cancel-rename-preset': el.renamePresetModal,
+    'btn-cancel-delete-preset': byId('delete-preset-modal'),
+  };
+  for (const [id, dialog] of Object.entries(cancels)) {
+    byId(id)?.addEventListener('click', () => closeModal(dialog));
+  }
+}

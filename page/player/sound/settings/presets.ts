@@ -1,0 +1,93 @@
+/** Sound presets: six of ours and the listener's own. Choosing one glides there from what is heard now. */
+
+import { isRecord } from '../../../shell/base';
+import type { AudioSettings, SoundPreset } from '../../../shell/records';
+import { neutralSound, state } from '../../../shell/state';
+import { applyAudioSettings, initAudioContext } from '../engine';
+import { syncSettingsSlidersToState } from './controls';
+import { blend } from './glide';
+import { markActivePreset, renderPresets } from './preset-chips';
+import { cleanAudioSettings } from './ranges';
+import { persistSoundSettings } from './stored';
+
+const GLIDE_MS = 400;
+
+const defaultPresets: SoundPreset[] = [
+  preset('p_default', 'default', {}),
+  preset('p_speedup', 'speed up (orig pitch)', { speed: 1.35 }),
+  preset('p_speedup_pitch', 'speed up (tape pitch)', { speedPitch: 1.3 }),
+  preset('p_slowed', 'slowed + reverb', { speedPitch: 0.82, reverb: 65, echo: 15 }),
+  preset('p_nightcore', 'nightcore', { speedPitch: 1.25, reverb: 20 }),
+  preset('p_distortion', 'distortion hard', { distortion: 75, volume: 1.25 }),
+];
+
+let glideFrame = 0;
+
+function preset(id: string, name: string, settings: Partial<AudioSettings>): SoundPreset {
+  return { id, name, settings: { ...neutralSound().audioSettings, ...settings } };
+}
+
+/** As stored by this version or an older one; null for what is no preset. */
+export function normalizePreset(stored: unknown): SoundPreset | null {
+  if (!isRecord(stored) || typeof stored.id !== 'string') return null;
+  const name = typeof stored.name === 'string' && stored.name ? stored.name : 'preset';
+  return { id: stored.id, name, settings: cleanAudioSettings(stored.settings ?? stored.values) };
+}
+
+export function getAllPresets(): SoundPreset[] {
+  return [...defaultPresets, ...state.customPresets];
+}
+
+/** None where the listener has moved a control since. */
+export function setActivePreset(id: string | null): void {
+  state.activePresetId = id;
+  markActivePreset();
+}
+
+export function applyPreset({ id, settings }: SoundPreset): void {
+  setActivePreset(id);
+  initAudioContext();
+  cancelAnimationFrame(glideFrame);
+  const from = structuredClone(state.audioSettings);
+  const startedAt = performance.now();
+  const isSmooth = localStorage.getItem('plovik_smooth_presets') !== 'false';
+  const step = () => {
+    const progress = isSmooth ? Math.min(1, (performance.now() - startedAt) / GLIDE_MS) : 1;
+    state.audioSettings = blend(from, settings, progress);
+    syncSettingsSlidersToState();
+    applyAudioSettings();
+    if (progress < 1) glideFrame = requestAnimationFrame(step);
+  };
+  step();
+}
+
+export function saveCustomPreset(name: string): void {
+  if (!name.trim()) return;
+  const random = Math.random().toString(36).slice(2, 7);
+  const id = `custom_${Date.now().toString(36)}${random}`;
+  state.customPresets.push({ id, name: name.trim(), settings: structuredClone(state.audioSettings) });
+  saveCustomPresets();
+  setActivePreset(id);
+  persistSoundSettings();
+}
+
+export function renameCustomPreset(id: string, newName: string): void {
+  const renamed = state.customPresets.find((own) => own.id === id);
+  if (!renamed || !newName.trim()) return;
+  renamed.name = newName.trim();
+  saveCustomPresets();
+}
+
+/** The sound itself stays as it is. */
+export function deleteCustomPreset(id: string): void {
+  state.customPresets = state.customPresets.filter((own) => own.id !== id);
+  saveCustomPresets();
+  if (state.activePresetId !== id) return;
+  setActivePreset('p_default');
+  persistSoundSettings();
+}
+
+function saveCustomPresets(): void {
+  localStorage.setItem('varnoli_custom_presets', JSON.stringify(state.customPresets));
+  renderPresets();
+}

@@ -1,0 +1,119 @@
+/** Speed, pitch and volume of the playing song: the page's own, or those that the listener gave this song. */
+
+import { getTrackCanonicalId } from '../../../../shared/track-id';
+import { safeJson } from '../../../shell/base';
+import { byId } from '../../../shell/elements';
+import type { AudioSettings } from '../../../shell/records';
+import { state } from '../../../shell/state';
+import { I18N } from '../../../shell/words';
+import { applyAudioSettings } from '../engine';
+import { syncSettingsSlidersToState } from './controls';
+import { saveSoon } from './save-soon';
+import { cleanStore, normalizeEntry, type TrackAudio, type TrackAudioStore } from './tempo';
+import { markTempoPresets } from './tempo-presets';
+
+const KEY = 'plovik_track_audio';
+const IGNORE_KEY = 'plovik_ignore_track_audio';
+
+let trackAudioStore: TrackAudioStore | null = null;
+/** The switch is on for a song that has no values of its own yet; its first change makes them. */
+let trackAudioOnlyDraft = false;
+let trackAudioLastKey = '';
+
+function allTrackAudio(): TrackAudioStore {
+  trackAudioStore ??= cleanStore(safeJson(KEY, null));
+  return trackAudioStore;
+}
+
+const saveAllTrackAudio = saveSoon(() => {
+  if (trackAudioStore) localStorage.setItem(KEY, JSON.stringify(trackAudioStore));
+});
+
+function trackAudioKey(): string {
+  return state.currentTrack ? getTrackCanonicalId(state.currentTrack) : '';
+}
+
+function ignoreTrackAudio(): boolean {
+  return localStorage.getItem(IGNORE_KEY) === '1';
+}
+
+/** What is heard now. */
+export function effectiveAudioSettings(): AudioSettings {
+  const entry = allTrackAudio()[trackAudioKey()];
+  if (!entry || ignoreTrackAudio()) return state.audioSettings;
+  return { ...state.audioSettings, ...normalizeEntry(entry, state.audioSettings) };
+}
+
+/** The one way to change speed, pitch or volume gain, whosever they are. */
+export function setTempoValues(values: Partial<TrackAudio>): void {
+  const key = trackAudioKey();
+  const entry = allTrackAudio()[key];
+  if (key && !ignoreTrackAudio() && (entry || trackAudioOnlyDraft)) {
+    const own = normalizeEntry({ ...entry, ...values }, state.audioSettings);
+    allTrackAudio()[key] = { ...own, updatedAt: Date.now() };
+    trackAudioOnlyDraft = false;
+    saveAllTrackAudio();
+  } else {
+    Object.assign(state.audioSettings, values);
+  }
+  renderTrackAudioControls();
+}
+
+/** Another song has become the current one. */
+export function onTrackAudioTrackChange(): void {
+  const key = trackAudioKey();
+  if (key === trackAudioLastKey) return;
+  trackAudioLastKey = key;
+  trackAudioOnlyDraft = false;
+  follow();
+}
+
+function follow(): void {
+  applyAudioSettings();
+  syncSettingsSlidersToState();
+  renderTrackAudioControls();
+}
+
+export function renderTrackAudioControls(): void {
+  const key = trackAudioKey();
+  const hasOwn = key in allTrackAudio();
+  const isIgnored = ignoreTrackAudio();
+  const only = byId('toggle-track-audio', 'button');
+  only?.classList.toggle('active', !isIgnored && (hasOwn || trackAudioOnlyDraft));
+  if (only) only.disabled = isIgnored || !key;
+  byId('toggle-ignore-track-audio')?.classList.toggle('active', isIgnored);
+  I18N.text(byId('track-audio-hint'), hintFor(key, isIgnored, hasOwn));
+  markTempoPresets();
+}
+
+function hintFor(key: string, isIgnored: boolean, hasOwn: boolean): string {
+  if (!key) return 'Play a song to give it its own speed, pitch and volume';
+  if (isIgnored) return 'Per-track settings are ignored: every song uses the global values';
+  if (hasOwn) return 'This song keeps its own speed, pitch and volume';
+  return 'Speed, pitch and volume changes apply to the playing song only';
+}
+
+function toggleTrackAudio(): void {
+  const key = trackAudioKey();
+  if (!key) return;
+  const hadOwn = key in allTrackAudio();
+  delete allTrackAudio()[key];
+  trackAudioOnlyDraft = !hadOwn && !trackAudioOnlyDraft;
+  if (hadOwn) saveAllTrackAudio();
+  follow();
+}
+
+function toggleIgnored(): void {
+  localStorage.setItem(IGNORE_KEY, ignoreTrackAudio() ? '0' : '1');
+  trackAudioOnlyDraft = false;
+  follow();
+}
+
+export function setupTrackAudio(): void {
+  byId('toggle-track-audio')?.addEventListener('click', toggleTrackAudio);
+  byId('toggle-ignore-track-audio')?.addEventListener('click', toggleIgnored);
+  window.addEventListener('storage', ({ key }) => {
+    if (!key || key.endsWith(KEY)) trackAudioStore = null;
+  });
+  renderTrackAudioControls();
+}

@@ -1,0 +1,85 @@
+/** The second player: it takes over the last seconds of a song, so that the main one can start the next. */
+
+import { audioEngine } from './engine';
+import type { Channel } from './graph/channel';
+
+/** From the call of `play` to the first sound. */
+const START_S = 0.02;
+/** Farther from where the main player is, taking over would be heard as a jump. */
+const TOLERANCE_S = 0.03;
+/** As long as both play the same, one gives way to the other. */
+const SWITCH_MS = 40;
+
+export class TailPlayer {
+  private readonly audio = new Audio();
+  private readonly channel: Channel | null;
+
+  /** Opens what the main player plays, ready at a position. `done` is called at its end and when it fails. */
+  constructor(
+    private readonly main: HTMLAudioElement,
+    position: number,
+    private readonly end: number,
+    done: () => void,
+  ) {
+    const { audio } = this;
+    audio.crossOrigin = main.crossOrigin;
+    audio.preload = 'auto';
+    audio.preservesPitch = main.preservesPitch;
+    audio.defaultPlaybackRate = main.playbackRate;
+    this.channel = audioEngine.openChannel(audio);
+    audio.addEventListener('error', done);
+    audio.addEventListener('ended', done);
+    audio.addEventListener('timeupdate', () => audio.currentTime >= end && done());
+    audio.src = main.currentSrc;
+    // Before its length is known the element keeps this for its start.
+    audio.currentTime = position + START_S;
+  }
+
+  get isReady(): boolean {
+    return this.channel !== null && !this.audio.seeking && this.audio.readyState >= this.audio.HAVE_FUTURE_DATA;
+  }
+
+  get isPlaying(): boolean {
+    return !this.audio.paused;
+  }
+
+  /** Of listening. */
+  get secondsLeft(): number {
+    return Math.max(0, this.end - this.audio.currentTime) / this.audio.playbackRate;
+  }
+
+  /** Goes on where the main player is and silences it. */
+  async takeOver(): Promise<void> {
+    const { audio, main } = this;
+    if (Math.abs(main.currentTime + START_S - audio.currentTime) > TOLERANCE_S) {
+      audio.currentTime = main.currentTime + 2 * START_S;
+      await new Promise((resolve) => audio.addEventListener('seeked', resolve, { once: true }));
+    }
+    await audio.play();
+    audioEngine.song?.setLevel(0);
+    this.channel?.setLevel(1);
+    await new Promise((resolve) => setTimeout(resolve, SWITCH_MS));
+  }
+
+  /** `level` where the listener gave the next song another volume than this one. */
+  fadeOut(seconds = this.secondsLeft, level?: number): void {
+    this.channel?.fadeOut(seconds, level);
+  }
+
+  pause(): void {
+    this.audio.pause();
+    this.channel?.hold();
+  }
+
+  async resume(): Promise<void> {
+    await this.audio.play();
+    this.fadeOut();
+  }
+
+  release(): void {
+    this.audio.pause();
+    this.audio.removeAttribute('src');
+    this.audio.load();
+    if (this.channel) audioEngine.closeChannel(this.channel);
+  }
+}
