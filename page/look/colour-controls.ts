@@ -1,0 +1,47 @@
+/** The colour settings show what the page is painted with. */
+
+import { el } from '../shell/elements';
+import { state } from '../shell/state';
+import { hexToHsl } from './colour';
+import { DEFAULT_ACCENT } from './music-look';
+
+interface ShownLook {
+  accent: string;
+  intensity: number;
+  brightness: number;
+  isAutomatic?: boolean;
+}
+
+export function showLook({ accent, intensity, brightness, isAutomatic = false }: ShownLook): void {
+  const stored = state.themeAccent.toLowerCase();
+  const swatches = el.themeSwatches.map((swatch) => {
+    const isChosen = swatch.dataset.accent?.toLowerCase() === stored;
+    swatch.classList.toggle('active', isChosen);
+    return isChosen;
+  });
+  const picker = el.customColorInput;
+  const isOwn = stored !== DEFAULT_ACCENT && !swatches.includes(true);
+  picker?.parentElement?.classList.toggle('active', isOwn);
+  // An open colour well must not change under the pointer.
+  if (picker && picker !== document.activeElement) picker.value = accent.toLowerCase();
+
+  showHue(hexToHsl(accent)[0]);
+  showPercent('Intensity', intensity);
+  showPercent('Brightness', brightness);
+  for (const slider of [el.sliderIntensity, el.sliderBrightness]) {
+    if (!slider) continue;
+    slider.disabled = isAutomatic;
+    slider.closest('.setting-item')?.classList.toggle('is-disabled', isAutomatic);
+  }
+}
+
+export function showHue(degrees: number): void {
+  if (el.sliderHue) el.sliderHue.value = String(degrees);
+  el.valHue?.replaceChildren(`${degrees}°`);
+}
+
+export function showPercent(name: 'Intensity' | 'Brightness', percent: number): void {
+  const slider = el[`slider${name}`];
+  if (slider) slider.value = String(percent);
+  el[`val${name}`]?.replaceChildren(`${percent}%`);
+}

@@ -1,0 +1,123 @@
+/** Settings, Theme, Colors: mode, accent, intensity, brightness and palette style. */
+
+import { el } from '../shell/elements';
+import type { ThemeMode } from '../shell/records';
+import { state } from '../shell/state';
+import { clamp, hexToHsl, hslToHex } from './colour';
+import { showHue, showPercent } from './colour-controls';
+import { MUSIC_KEYS } from './music-look';
+import { vipLook, vipLookBlocked } from './rights';
+import { wireSettingDropdown } from './setting-dropdown';
+import {
+  applyTheme,
+  currentEffectiveMode,
+  followsCover,
+  type Look,
+  storedLook,
+  updateThemeFromState,
+} from './theme';
+
+let preview: Partial<Look> | null = null;
+
+export function setUpColourSettings(): void {
+  for (const button of el.themeModeBtns) {
+    button.addEventListener('click', () => chooseMode((button.dataset.themeMode ?? 'dark') as ThemeMode));
+  }
+  for (const swatch of el.themeSwatches) {
+    swatch.addEventListener('click', () => {
+      if (!vipLookBlocked()) chooseAccent(swatch.dataset.accent ?? '');
+    });
+  }
+  setUpOwnColour();
+  setUpHue();
+  setUpSlider('Intensity', MUSIC_KEYS.intensity);
+  setUpSlider('Brightness', MUSIC_KEYS.brightness);
+  wireSettingDropdown({
+    name: 'palette-style',
+    key: MUSIC_KEYS.style,
+    fallback: 'classic',
+    mayPick: (style) => style === 'classic' || !vipLookBlocked(),
+    onPick(style) {
+      state.paletteStyle = style;
+      updateThemeFromState();
+    },
+  });
+}
+
+function chooseMode(mode: ThemeMode): void {
+  if (mode === 'auto' && vipLookBlocked()) return;
+  storeMode(mode);
+  updateThemeFromState();
+}
+
+function storeMode(mode: ThemeMode): void {
+  state.themeMode = mode;
+  localStorage.setItem(MUSIC_KEYS.mode, mode);
+}
+
+/** A colour of one's own ends the following of covers; the page stays as light or dark as it is. */
+function chooseAccent(accent: string): void {
+  state.themeAccent = accent;
+  localStorage.setItem(MUSIC_KEYS.accent, accent);
+  if (state.themeMode === 'auto') storeMode(currentEffectiveMode());
+  updateThemeFromState();
+}
+
+/** Some colour wells report every move, others only the colour chosen in the end. */
+function setUpOwnColour(): void {
+  const picker = el.customColorInput;
+  picker?.addEventListener('input', () => {
+    if (vipLook()) chooseAccent(picker.value.toLowerCase());
+  });
+  picker?.addEventListener('change', () => {
+    if (vipLookBlocked()) picker.value = '#8b5cf6';
+    else chooseAccent(picker.value.toLowerCase());
+  });
+}
+
+function setUpHue(): void {
+  const slider = el.sliderHue;
+  slider?.addEventListener('input', () => {
+    const hue = Number(slider.value);
+    showHue(hue);
+    if (state.themeMode !== 'auto') livePreview({ accent: accentOfHue(hue) });
+  });
+  slider?.addEventListener('change', () => {
+    if (vipLookBlocked()) updateThemeFromState();
+    else chooseAccent(accentOfHue(Number(slider.value)));
+  });
+}
+
+/** The same strength as now, kept where a hue can be told. */
+export function accentOfHue(hue: number, current = state.themeAccent): string {
+  const [, saturation, lightness] = hexToHsl(current);
+  return hslToHex(hue, Math.max(35, saturation || 55), clamp(lightness || 50, 35, 65));
+}
+
+/** Stored only when let go. */
+function setUpSlider(name: 'Intensity' | 'Brightness', key: string): void {
+  const slider = el[`slider${name}`];
+  const field = name === 'Intensity' ? 'intensity' : 'brightness';
+  slider?.addEventListener('input', () => {
+    const value = Number(slider.value);
+    showPercent(name, value);
+    if (!followsCover()) livePreview({ [field]: value });
+  });
+  slider?.addEventListener('change', () => {
+    if (followsCover()) return;
+    state[`theme${name}`] = Number(slider.value);
+    localStorage.setItem(key, slider.value);
+    updateThemeFromState();
+  });
+}
+
+/** Shows a look that isn't stored yet, at most once a frame. */
+function livePreview(change: Partial<Look>): void {
+  const isWaiting = preview !== null;
+  preview = change;
+  if (isWaiting) return;
+  requestAnimationFrame(() => {
+    if (preview) applyTheme({ ...storedLook(), ...preview });
+    preview = null;
+  });
+}

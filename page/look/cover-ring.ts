@@ -1,0 +1,236 @@
+/**
+ * The player bar's cover: cut to a soft shape that turns and morphs, with the song's progress as a ring that
+ * keeps its distance from the outline.
+ */
+
+import { currentPosition } from '../player/place';
+import { trackDuration } from '../player/scrubber';
+import { Surface } from '../player/sound/drawing/surface';
+import { byId } from '../shell/elements';
+import { state } from '../shell/state';
+import { canvasColours } from './canvas-colours';
+import { clamp } from './colour';
+import {
+  easeMorph,
+  HOLD_MS,
+  LARGEST_RADIUS,
+  MORPH_MS,
+  nextShape,
+  PROFILE_SIZE,
+  shapeProfile,
+} from './shapes';
+
+const KEY = 'plovik_m3_cover';
+
+const CANVAS_PX = 120;
+const COVER_PX = 70;
+/** How much the cover grows and lifts under the pointer. */
+const HOVER_GROWTH = 0.16;
+const HOVER_LIFT = 4;
+
+const TURN = 2 * Math.PI;
+const TURN_MS = 36_000;
+const FRAME_MS = 24;
+
+const RING_GAP = 5;
+const RING_WIDTH = 2.4;
+const RING_STEPS = 240;
+/** The played part travels as a wave. */
+const WAVES = 26;
+const WAVE_HEIGHT = 1.5;
+const WAVE_STEP = 0.18;
+
+let surface: Surface | null = null;
+const cover = new Image();
+let address = '';
+let isCoverReady = false;
+
+/** Two shapes, the older turning into the newer since `changedAt` on the animation clock. */
+const morph = { from: 0, to: 0, changedAt: 0 };
+let phase = 0;
+let hover = 0;
+let isHovered = false;
+let frame = 0;
+let drawnAt = 0;
+
+/** The song's cover as the player shows it: its first one may have failed. */
+export function coverOnShow(): string {
+  return state.currentTrack ? address : '';
+}
+
+export function m3cSetImage(wanted: string): void {
+  address = wanted;
+  isCoverReady = false;
+  if (wanted) cover.src = wanted;
+}
+
+export function m3cEnabled(): boolean {
+  return localStorage.getItem(KEY) !== '0' && !document.body.classList.contains('perf');
+}
+
+/** Draws for as long as music plays or the pointer moves something. */
+export function m3cStart(): void {
+  if (!frame) frame = requestAnimationFrame(step);
+}
+
+/** The ring or the plain picture, as the listener wants it and the computer can. */
+export function applyM3Cover(): void {
+  const isOn = m3cEnabled();
+  document.body.classList.toggle('m3-cover-on', isOn);
+  if (!isOn) return;
+  m3cDraw(performance.now());
+  if (state.isPlaying || isHovered) m3cStart();
+}
+
+export function setUpCoverRing(): void {
+  const canvas = byId('m3c-canvas', 'canvas');
+  surface = canvas && new Surface(canvas);
+  cover.addEventListener('load', () => {
+    isCoverReady = true;
+    m3cDraw(performance.now());
+  });
+  for (const [name, isOver] of [
+    ['pointerenter', true],
+    ['pointerleave', false],
+  ] as const) {
+    byId('playbar-artwork-wrapper')?.addEventListener(name, () => {
+      isHovered = isOver;
+      m3cStart();
+    });
+  }
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) applyM3Cover();
+  });
+
+  const button = byId('toggle-m3-cover');
+  button?.classList.toggle('active', localStorage.getItem(KEY) !== '0');
+  button?.addEventListener('click', () => {
+    const isOn = button.classList.toggle('active');
+    localStorage.setItem(KEY, isOn ? '1' : '0');
+    applyM3Cover();
+  });
+  applyM3Cover();
+}
+
+function step(now: number): void {
+  frame = 0;
+  if (!m3cEnabled() || document.hidden) return;
+  const left = Number(isHovered) - hover;
+  const isSettled = Math.abs(left) <= 0.002;
+  hover = isSettled ? Number(isHovered) : hover + left * 0.2;
+  if (!state.isPlaying && isSettled) {
+    m3cDraw(now);
+    return;
+  }
+  if (now - drawnAt >= FRAME_MS) {
+    drawnAt = now;
+    if (state.isPlaying) phase += WAVE_STEP;
+    m3cDraw(now);
+  }
+  m3cStart();
+}
+
+/** `now` is the animation clock's time; the shape stands where steady turning would have brought it. */
+export function m3cDraw(now: number): void {
+  surface?.fit(CANVAS_PX, CANVAS_PX, window.devicePixelRatio || 1);
+  surface?.clear();
+  const context = surface?.context;
+  if (!context) return;
+  const size = COVER_PX * (1 + HOVER_GROWTH * hover);
+  const radiusAt = shapeAt(now, (size / 2 / LARGEST_RADIUS) * 1.02);
+  const turned = (now / TURN_MS) * TURN;
+  context.save();
+  context.translate(CANVAS_PX / 2, CANVAS_PX / 2 - HOVER_LIFT * hover);
+  drawCover(context, size, (angle) => radiusAt(angle - turned));
+  drawRing(context, playedShare(), (angle) => radiusAt(angle - turned) + RING_GAP + RING_WIDTH / 2);
+  context.restore();
+}
+
+/** Answers the outline's distance from its middle in any direction. */
+function shapeAt(now: number, scale: number): (angle: number) => number {
+  morph.changedAt ||= now;
+  if (now - morph.changedAt >= HOLD_MS) {
+    morph.from = morph.to;
+    morph.to = nextShape(morph.to);
+    morph.changedAt = now;
+  }
+  const from = shapeProfile(morph.from);
+  const to = shapeProfile(morph.to);
+  const progress = easeMorph(clamp((now - morph.changedAt) / MORPH_MS, 0, 1));
+  const radius = (index: number) => {
+    const start = from[index] ?? 0;
+    return start + ((to[index] ?? 0) - start) * progress;
+  };
+  return (angle) => {
+    // A profile begins at the left.
+    const turns = angle / TURN + 0.5;
+    const place = (turns - Math.floor(turns)) * PROFILE_SIZE;
+    const index = Math.floor(place) % PROFILE_SIZE;
+    const start = radius(index);
+    return (start + (radius((index + 1) % PROFILE_SIZE) - start) * (place - Math.floor(place))) * scale;
+  };
+}
+
+function drawCover(
+  context: CanvasRenderingContext2D,
+  size: number,
+  radiusAt: (angle: number) => number,
+): void {
+  context.save();
+  context.beginPath();
+  for (let degree = 0; degree < 360; degree++) {
+    const angle = (degree / 360) * TURN;
+    lineTowards(context, angle, radiusAt(angle));
+  }
+  context.closePath();
+  context.clip();
+  const side = Math.ceil(size * 1.06);
+  if (isCoverReady) {
+    const { naturalWidth: width, naturalHeight: height } = cover;
+    const square = Math.min(width, height);
+    const [x, y] = [(width - square) / 2, (height - square) / 2];
+    context.drawImage(cover, x, y, square, square, -side / 2, -side / 2, side, side);
+  } else {
+    const plate = '--md-sys-color-surface-container-highest-solid';
+    context.fillStyle = getComputedStyle(document.documentElement).getPropertyValue(plate).trim() || '#444';
+    context.fillRect(-side / 2, -side / 2, side, side);
+  }
+  context.restore();
+}
+
+/** From the top, clockwise: what was played as a wave, what is still to come as dots. */
+function drawRing(
+  context: CanvasRenderingContext2D,
+  played: number,
+  radiusAt: (angle: number) => number,
+): void {
+  const split = Math.round(played * RING_STEPS);
+  const draw = (from: number, to: number, height: number) => {
+    context.beginPath();
+    for (let at = from; at <= to; at++) {
+      const angle = (at / RING_STEPS) * TURN - TURN / 4;
+      lineTowards(context, angle, radiusAt(angle) + height * Math.sin(WAVES * angle + phase));
+    }
+    context.stroke();
+  };
+  context.strokeStyle = canvasColours().lit;
+  context.lineWidth = RING_WIDTH;
+  context.lineCap = context.lineJoin = 'round';
+
+  context.globalAlpha = 0.4;
+  context.setLineDash([0.1, 5.5]);
+  draw(split, RING_STEPS, 0);
+
+  context.globalAlpha = 1;
+  context.setLineDash([]);
+  if (played > 0) draw(0, Math.max(2, split), WAVE_HEIGHT);
+}
+
+function lineTowards(context: CanvasRenderingContext2D, angle: number, distance: number): void {
+  context.lineTo(distance * Math.cos(angle), distance * Math.sin(angle));
+}
+
+function playedShare(): number {
+  const duration = trackDuration();
+  return duration > 0 ? clamp(currentPosition() / duration, 0, 1) : 0;
+}

@@ -1,0 +1,72 @@
+/** The on/off settings that code asks for by name, with what each of them changes at once. */
+
+import { listThumb } from '../library/cover-sizes';
+import { getAdv, setAdv } from '../shell/base';
+import { state } from '../shell/state';
+import { switchView } from '../shell/views';
+import { setCoverBg } from './cover-background';
+import { coverOnShow } from './cover-ring';
+import { applyGlass, showGlassThrough } from './glass';
+import { refreshMeshCover, repaintMesh } from './mesh';
+import { applyFxClip } from './page-effects';
+import { applyReducedMotionSetting, reducesMotion } from './reduced-motion';
+import { updateThemeFromState } from './theme';
+
+/** Off unless the listener switched them on. */
+const OFF_AT_FIRST = new Set(['glass_blur', 'mesh_cover_color', 'clip_fx']);
+
+const REACTIONS: Record<string, (isOn: boolean) => void> = {
+  reduce_motion: applyReducedMotionSetting,
+  blur_fx: applyBlur,
+  glass_blur(isOn) {
+    applyGlass();
+    if (isOn) showGlassThrough();
+  },
+  cover_bg() {
+    setCoverBg(coverOnShow());
+    updateThemeFromState();
+  },
+  mesh_follow_intensity: repaintMesh,
+  mesh_cover_color: () => void refreshMeshCover(),
+  clip_fx: applyFxClip,
+  light_thumbs() {
+    for (const image of document.querySelectorAll<HTMLImageElement>('.track-row-thumb[data-full]')) {
+      const { full = '' } = image.dataset;
+      if (full) image.src = listThumb(full);
+    }
+  },
+  albums(isOn) {
+    if (isOn || state.currentView !== 'album') return;
+    switchView(state.previousView === 'album' ? 'discover' : state.previousView);
+  },
+};
+
+export function setUpEffectSwitches(): void {
+  applyBlur();
+  const buttons = [...document.querySelectorAll<HTMLElement>('.effect-switch-btn[data-adv]')];
+  for (const button of buttons) {
+    const name = button.dataset.adv ?? '';
+    button.classList.toggle('active', isOn(name));
+    button.addEventListener('click', () => {
+      const wanted = !button.classList.contains('active');
+      for (const other of buttons) {
+        if (other.dataset.adv === name) other.classList.toggle('active', wanted);
+      }
+      setAdv(name, wanted);
+      REACTIONS[name]?.(wanted);
+    });
+  }
+  // Without the coloured spots these two have nothing to change.
+  if (getAdv('mesh_gradient', false)) return;
+  for (const button of buttons) {
+    if (button.dataset.adv?.startsWith('mesh_')) button.closest('.setting-item')?.classList.add('hidden');
+  }
+}
+
+function isOn(name: string): boolean {
+  return name === 'reduce_motion' ? reducesMotion() : getAdv(name, !OFF_AT_FIRST.has(name));
+}
+
+function applyBlur(): void {
+  document.body.classList.toggle('no-blur', !getAdv('blur_fx'));
+}

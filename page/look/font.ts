@@ -1,0 +1,32 @@
+/** The interface's font. */
+
+import { byId } from '../shell/elements';
+import { whenReloaded } from '../shell/reload';
+import { readFont, state } from '../shell/state';
+
+const KEY = 'plovik_font';
+
+/** "google" is the style sheet's own font. */
+const FAMILIES: Record<string, string> = {
+  google: '',
+  sf: '-apple-system, BlinkMacSystemFont, "SF Pro Display", "SF Pro Text", "Helvetica Neue", sans-serif',
+  system: 'system-ui, -apple-system, "Segoe UI", Roboto, sans-serif',
+};
+
+export function applyFont(font = readFont()): void {
+  state.appFont = font;
+  // An empty value takes the variable away.
+  document.documentElement.style.setProperty('--font-family', FAMILIES[font] ?? '');
+  for (const name of Object.keys(FAMILIES))
+    byId(`btn-font-${name}`)?.classList.toggle('active', name === font);
+}
+
+export function setUpFont(): void {
+  for (const name of Object.keys(FAMILIES)) {
+    byId(`btn-font-${name}`)?.addEventListener('click', () => {
+      localStorage.setItem(KEY, name);
+      applyFont(name);
+    });
+  }
+  whenReloaded([KEY], applyFont);
+}

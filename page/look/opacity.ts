@@ -1,0 +1,90 @@
+/** How much the panels, and the texts, let through of what lies behind them. */
+
+import { byId } from '../shell/elements';
+import { clamp } from './colour';
+import type { Mode } from './palette';
+
+interface Opacity {
+  key: string;
+  /** As in "slider-ui-alpha". */
+  name: string;
+  min: number;
+  initial: number;
+}
+
+const UI: Opacity = { key: 'plovik_ui_alpha', name: 'ui-alpha', min: 20, initial: 20 };
+const TEXT: Opacity = { key: 'plovik_text_alpha', name: 'text-alpha', min: 1, initial: 100 };
+
+/** What the light look found and set, to put it back when the page turns dark again. */
+const BEFORE_LIGHT = 'plovik_ui_alpha_light_prev';
+const SET_BY_LIGHT = 'plovik_ui_alpha_light_auto';
+
+let lastMode: Mode | null = null;
+
+/** The stored values, before the first paint. */
+export function applyUiOpacity(): void {
+  for (const opacity of [UI, TEXT]) {
+    const stored = localStorage.getItem(opacity.key);
+    show(opacity, stored === null ? opacity.initial : Number.parseInt(stored, 10));
+  }
+}
+
+export function setUpOpacity(): void {
+  for (const opacity of [UI, TEXT]) {
+    const slider = sliderOf(opacity);
+    slider?.addEventListener('input', () => setOpacity(opacity, Number(slider.value)));
+    byId(`btn-reset-${opacity.name}`)?.addEventListener('click', () => setOpacity(opacity, 100));
+  }
+}
+
+/** The one way to change the interface's opacity for the listener. */
+export function setUiAlpha(percent: number): void {
+  setOpacity(UI, percent);
+}
+
+/** As it stands on its slider. */
+export function currentUiAlpha(): number {
+  return Number(sliderOf(UI)?.value);
+}
+
+/** See-through panels read badly on a light page: it goes solid while it is light, then back. */
+export function followMode(mode: Mode): void {
+  const before = lastMode;
+  lastMode = mode;
+  if (before === mode || !sliderOf(UI)) return;
+  if (before === null) {
+    if (mode === 'light' && localStorage.getItem(UI.key) === null) goSolid();
+  } else if (mode === 'light') {
+    if (currentUiAlpha() < 100) goSolid();
+  } else {
+    const previous = localStorage.getItem(BEFORE_LIGHT);
+    const isUntouched = localStorage.getItem(SET_BY_LIGHT) === String(currentUiAlpha());
+    if (previous !== null && isUntouched) setUiAlpha(Number(previous));
+    localStorage.removeItem(BEFORE_LIGHT);
+    localStorage.removeItem(SET_BY_LIGHT);
+  }
+}
+
+function goSolid(): void {
+  localStorage.setItem(BEFORE_LIGHT, String(currentUiAlpha()));
+  localStorage.setItem(SET_BY_LIGHT, '100');
+  setUiAlpha(100);
+}
+
+function setOpacity(opacity: Opacity, percent: number): void {
+  localStorage.setItem(opacity.key, String(show(opacity, percent)));
+}
+
+/** Answers the value in force: nothing readable, and nothing at all, mean fully opaque. */
+function show(opacity: Opacity, percent: number): number {
+  const value = clamp(Math.trunc(percent) || 100, opacity.min, 100);
+  const slider = sliderOf(opacity);
+  if (slider) slider.value = String(value);
+  byId(`val-${opacity.name}`)?.replaceChildren(`${value}%`);
+  document.documentElement.style.setProperty(`--${opacity.name}`, `${value}%`);
+  return value;
+}
+
+function sliderOf({ name }: Opacity): HTMLInputElement | null {
+  return byId(`slider-${name}`, 'input');
+}

@@ -1,0 +1,56 @@
+/**
+ * The glow and the backdrop pictures of some pages. They spread over the whole window, or stay inside their
+ * page where the listener prefers that.
+ */
+
+import { getAdv } from '../shell/base';
+import { byId } from '../shell/elements';
+import type { ViewName } from '../shell/records';
+import { state } from '../shell/state';
+import { afterViewChange } from '../shell/views';
+
+interface Effect {
+  element: HTMLElement;
+  view: ViewName;
+  home: ParentNode | null;
+  /** What followed it there. */
+  next: ChildNode | null;
+}
+
+const EFFECTS: [id: string, view: ViewName][] = [
+  ['home-ambient', 'discover'],
+  ['playlist-hero', 'playlist-detail'],
+  ['album-hero', 'album'],
+  ['artist-backdrop', 'artist'],
+];
+
+let effects: Effect[] = [];
+
+export function setUpPageEffects(): void {
+  effects = EFFECTS.flatMap(([id, view]) => {
+    const element = byId(id);
+    return element ? [{ element, view, home: element.parentNode, next: element.nextSibling }] : [];
+  });
+  applyFxClip();
+  afterViewChange(updateFxVisibility);
+}
+
+/** Puts every effect into its page or in front of none. */
+export function applyFxClip(): void {
+  const isFree = !getAdv('clip_fx', false);
+  document.body.classList.toggle('no-clip-fx', isFree);
+  for (const { element, home, next } of effects) {
+    if (isFree) byId('fx-root')?.append(element);
+    else home?.insertBefore(element, next?.parentNode === home ? next : null);
+    element.classList.toggle('fx-free', isFree);
+  }
+  updateFxVisibility();
+}
+
+/** Spread over the window, an effect would outlast its page. */
+function updateFxVisibility(): void {
+  for (const { element, view } of effects) {
+    const isFree = element.classList.contains('fx-free');
+    element.classList.toggle('fx-hidden', isFree && view !== state.currentView);
+  }
+}

@@ -1,0 +1,112 @@
+/** Settings that are a class on the page: the style sheet and the drawn progress bar read it. */
+
+import { wakeRenderLoop } from '../player/sound/render-loop';
+import { byId, el } from '../shell/elements';
+import { refreshStacks, updateNavIndicator } from '../shell/rail';
+import { state } from '../shell/state';
+import { switchView } from '../shell/views';
+
+interface PageSwitch {
+  button: string;
+  key: string;
+  /** How on and off are stored; whatever else is stored counts as on. */
+  stored: readonly [on: string, off: string];
+  show: (isOn: boolean) => void;
+  /** After the listener pressed it. */
+  pressed?: (isOn: boolean) => void;
+}
+
+const WORDS = ['true', 'false'] as const;
+const DIGITS = ['1', '0'] as const;
+const RAIL_FOLDS_MS = 350;
+
+const SWITCHES: PageSwitch[] = [
+  {
+    button: 'btn-highlight-buttons',
+    key: 'plovik_highlight_buttons',
+    stored: DIGITS,
+    show: mark('highlight-buttons'),
+  },
+  {
+    button: 'btn-no-hand-cursor',
+    key: 'plovik_no_hand_cursor',
+    stored: DIGITS,
+    show: mark('no-hand-cursor'),
+  },
+  {
+    button: 'btn-wavy-progress',
+    key: 'plovik_wavy_progress',
+    stored: WORDS,
+    show: markOff('no-wavy'),
+    pressed: wakeRenderLoop,
+  },
+  {
+    button: 'btn-progress-knob',
+    key: 'plovik_progress_knob',
+    stored: WORDS,
+    show: markOff('no-knob'),
+    pressed: wakeRenderLoop,
+  },
+  {
+    button: 'btn-progress-bg',
+    key: 'plovik_progress_bg',
+    stored: WORDS,
+    show: markOff('no-progress-bg'),
+    pressed: wakeRenderLoop,
+  },
+  {
+    button: 'btn-bar-wave',
+    key: 'plovik_bar_wave',
+    stored: DIGITS,
+    show: markOff('bar-wave-off'),
+    pressed: wakeRenderLoop,
+  },
+  {
+    button: 'btn-show-local',
+    key: 'plovik_show_local',
+    stored: WORDS,
+    show: showLocalTab,
+    pressed: followRail,
+  },
+];
+
+export function setUpPageSwitches(): void {
+  for (const { button: id, key, stored, show, pressed } of SWITCHES) {
+    const button = byId(id);
+    const apply = (isOn: boolean) => {
+      button?.classList.toggle('active', isOn);
+      show(isOn);
+    };
+    apply(localStorage.getItem(key) !== stored[1]);
+    button?.addEventListener('click', () => {
+      const isOn = !button.classList.contains('active');
+      localStorage.setItem(key, isOn ? stored[0] : stored[1]);
+      apply(isOn);
+      pressed?.(isOn);
+    });
+  }
+}
+
+function mark(name: string): (isOn: boolean) => void {
+  return (isOn) => document.body.classList.toggle(name, isOn);
+}
+
+function markOff(name: string): (isOn: boolean) => void {
+  return (isOn) => document.body.classList.toggle(name, !isOn);
+}
+
+function showLocalTab(isOn: boolean): void {
+  el.navLocal?.classList.toggle('nav-collapsed', !isOn);
+  if (!isOn && state.currentView === 'local') switchView('discover');
+}
+
+/** The other tabs move while one folds or opens. */
+function followRail(): void {
+  const end = performance.now() + RAIL_FOLDS_MS;
+  const follow = () => {
+    refreshStacks();
+    updateNavIndicator(false);
+    if (performance.now() < end) requestAnimationFrame(follow);
+  };
+  follow();
+}

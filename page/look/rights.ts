@@ -1,0 +1,14 @@
+/** Own colours are a right of the account. The flag is there before the account is known, for the first paint. */
+
+import { showVipWindow } from './neighbours';
+
+export function vipLook(): boolean {
+  return localStorage.getItem('selvo:vip') === '1';
+}
+
+/** For controls, before they save anything: says itself what is missing. */
+export function vipLookBlocked(): boolean {
+  if (vipLook()) return false;
+  showVipWindow('theme.custom');
+  return true;
+}

@@ -1,0 +1,120 @@
+/** Decides which look the page wears: the listener's own choice, or the one of the playing song's cover. */
+
+import { getAdv } from '../shell/base';
+import { el } from '../shell/elements';
+import { on } from '../shell/events';
+import { whenReloaded } from '../shell/reload';
+import { state } from '../shell/state';
+import { refreshCachedThemeColors } from './canvas-colours';
+import { turnHue } from './colour';
+import { showLook } from './colour-controls';
+import { analyzeCover, lookOfCover } from './cover-analysis';
+import { coverBgShare, setCoverBg } from './cover-background';
+import { coverOnShow } from './cover-ring';
+import { updateMeshGradient } from './mesh';
+import { MUSIC_KEYS, PAINTED_LOOK_KEY } from './music-look';
+import { followMode } from './opacity';
+import { paintLook } from './paint';
+import { MONO_BELOW, type Mode } from './palette';
+import { vipLook } from './rights';
+
+export interface Look {
+  accent: string;
+  mode: Mode;
+  intensity: number;
+  brightness: number;
+  accent2?: string;
+  /** The cover decides; the listener's sliders rest. */
+  isAutomatic?: boolean;
+}
+
+const FREE_ACCENT = '#8B5CF6';
+const MONO_SPOTS = { accent: '#9E9E9E', accent2: '#757575' };
+
+let paintedMode: Mode | null = null;
+
+/** Light or dark as the page is painted, also where a cover chose it. */
+export function currentEffectiveMode(): Mode {
+  return paintedMode ?? (state.themeMode === 'light' ? 'light' : 'dark');
+}
+
+/** The page follows the covers: chosen by the listener, and allowed to the account. */
+export function followsCover(): boolean {
+  return state.themeMode === 'auto' && vipLook();
+}
+
+export function storedLook(): Look {
+  const { themeAccent: accent, themeIntensity: intensity, themeBrightness: brightness, themeMode } = state;
+  return { accent, intensity, brightness, mode: themeMode === 'light' ? 'light' : 'dark' };
+}
+
+/** Repaints the page after every change of a song, its cover or a setting. */
+export function updateThemeFromState(): void {
+  const cover = coverOnShow();
+  setCoverBg(cover);
+  for (const button of el.themeModeBtns) {
+    button.classList.toggle('active', button.dataset.themeMode === state.themeMode);
+  }
+  if (!followsCover()) applyTheme(storedLook());
+  else if (cover) void followCover(cover);
+  else applyTheme({ ...storedLook(), isAutomatic: true });
+}
+
+async function followCover(cover: string): Promise<void> {
+  const analysis = await analyzeCover(cover);
+  const { accent, accent2 } = analysis;
+  smoothThemeSwap(() => {
+    // The listener may have chosen a look, or another song, in the meantime.
+    if (followsCover() && coverOnShow() === cover) {
+      applyTheme({ ...lookOfCover(analysis), accent, accent2, isAutomatic: true });
+    }
+  });
+}
+
+export function applyTheme(look: Look): void {
+  const isFree = vipLook();
+  const { mode, intensity, brightness } = look;
+  const accent = isFree ? look.accent : FREE_ACCENT;
+  paintedMode = mode;
+  paintLook(
+    {
+      accent,
+      mode,
+      intensity,
+      brightness,
+      style: isFree ? state.paletteStyle : 'classic',
+      intensityBg: isFree && getAdv('intensity_bg', false),
+    },
+    coverBgShare(),
+  );
+  localStorage.setItem(PAINTED_LOOK_KEY, JSON.stringify({ accent, mode, intensity, brightness }));
+  followMode(mode);
+  showLook({ ...look, accent });
+  const accent2 = (isFree && look.accent2) || turnHue(accent, 40);
+  updateMeshGradient({ mode, ...(intensity < MONO_BELOW ? MONO_SPOTS : { accent, accent2 }) });
+  refreshCachedThemeColors();
+}
+
+/** One look fades into the next, where somebody sees it and wants to. */
+export function smoothThemeSwap(swap: () => void): void {
+  const isStill =
+    document.hidden ||
+    document.body.classList.contains('perf') ||
+    matchMedia('(prefers-reduced-motion: reduce)').matches;
+  if (isStill) {
+    swap();
+    return;
+  }
+  const { classList } = document.documentElement;
+  classList.add('theme-vt');
+  const transition = document.startViewTransition(swap);
+  const end = () => classList.remove('theme-vt');
+  // Another change may cut this one short.
+  transition.ready.catch(() => {});
+  transition.finished.then(end, end);
+}
+
+export function setUpTheme(): void {
+  on('selvo:vip-look', updateThemeFromState);
+  whenReloaded(Object.values(MUSIC_KEYS), updateThemeFromState);
+}
