@@ -42,3 +42,20 @@ export function readRequestBody(
     request.on('error', () => resolve(null));
   });
 }
+
+/** The body's JSON object, an empty one for an empty body; null when there is nothing left to do. */
+export async function readJsonBody(
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<Record<string, unknown> | null> {
+  const text = await readRequestBody(request, response);
+  if (text === null) return null;
+  try {
+    const value: unknown = JSON.parse(text || '{}');
+    if (typeof value === 'object' && value !== null) return { ...value };
+  } catch {
+    // Answered like any other body that holds no object.
+  }
+  sendJson(response, 400, { success: false, error: 'The request holds no JSON object' });
+  return null;
+}

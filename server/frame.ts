@@ -1,5 +1,6 @@
 import { ApiServer } from './api-server';
 import { PORT } from './core';
+import { loadLibrary } from './local/library-index';
 import { route } from './routes';
 import { dropCachedPreviews, pruneDiskCache } from './songs/song-cache';
 import { loadStateFiles } from './state-files';
@@ -23,6 +24,7 @@ export function startServer(port = PORT): Promise<number> {
 
 async function start(port: number): Promise<number> {
   loadStateFiles();
+  loadLibrary();
   await dropCachedPreviews();
   void pruneDiskCache();
   const bound = await server.start(port);

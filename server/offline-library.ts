@@ -1,13 +1,13 @@
-import { createReadStream } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
 import path from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import type { OfflineTrack } from '../shared/api';
 import type { Platform } from '../shared/track';
 import { sendJson, sendText } from './answers';
 import type { Call } from './api-server';
 import { cleanTrackId, core, ownAddress } from './core';
-import { findCachedFile } from './songs/song-cache';
+import { sendPicture } from './pictures/picture-files';
+import { CACHE_ENDINGS, findCachedFile } from './songs/song-cache';
 import { trackMetadataIndex, writeTrackMetadata } from './state-files';
 
 /** The storage settings' view of the song cache: what is in it, and how it leaves. */
@@ -59,33 +59,45 @@ async function describe(file: string, pictures: Set<string>): Promise<OfflineTra
 
 export async function handleLocalThumbnail({ response, query }: Call): Promise<void> {
   const file = path.join(core.thumbnailsDir, `${cleanTrackId(query.id)}.jpg`);
-  if (!(await stat(file).catch(() => null))) return sendText(response, 404, 'Thumbnail not cached');
-  response.writeHead(200, { 'Content-Type': 'image/jpeg', 'Cache-Control': 'public, max-age=31536000' });
-  await pipeline(createReadStream(file), response).catch(() => response.destroy());
+  const sent = await sendPicture(response, file, 'public, max-age=31536000');
+  if (!sent) sendText(response, 404, 'Thumbnail not cached');
 }
 
 export async function handleOfflineDelete({ response, query }: Call): Promise<void> {
   const id = cleanTrackId(query.id);
-  const song = await findCachedFile(id);
-  if (song) await remove(song);
+  const songs = CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, id + ending));
+  const removed = await Promise.all(songs.map(remove));
+  if (removed.includes(false)) return refuse(response);
   if (id) await remove(path.join(core.thumbnailsDir, `${id}.jpg`));
   if (trackMetadataIndex.delete(id)) writeTrackMetadata();
   sendJson(response, 200, { success: true });
 }
 
 export async function handleClearOfflineLibrary({ response }: Call): Promise<void> {
+  const kept = new Set<string>();
   for (const file of await readdir(core.cacheDir)) {
-    if (SONG_FILE.test(file)) await remove(path.join(core.cacheDir, file));
+    if (SONG_FILE.test(file) && !(await remove(path.join(core.cacheDir, file)))) {
+      kept.add(file.replace(SONG_FILE, ''));
+    }
   }
   for (const file of await readdir(core.thumbnailsDir)) {
     await remove(path.join(core.thumbnailsDir, file));
   }
-  trackMetadataIndex.clear();
+  for (const id of trackMetadataIndex.keys()) if (!kept.has(id)) trackMetadataIndex.delete(id);
   writeTrackMetadata();
-  sendJson(response, 200, { success: true });
+  if (kept.size) refuse(response);
+  else sendJson(response, 200, { success: true });
 }
 
-/** A file that can't be deleted now, because it is playing say, stays and is listed again. */
-async function remove(file: string): Promise<void> {
-  await rm(file, { force: true }).catch(() => {});
+/** Windows keeps a file while a program, the player say, has it open. */
+function refuse(response: ServerResponse): void {
+  sendJson(response, 500, { success: false, error: 'Some songs could not be deleted' });
+}
+
+/** False when the file is still there. */
+async function remove(file: string): Promise<boolean> {
+  return rm(file, { force: true }).then(
+    () => true,
+    () => false,
+  );
 }

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -107,4 +107,16 @@ test('the song cache is listed with what is known, and empties song by song or a
   await ask('POST', '/api/clear-offline-library');
   expect(readdirSync(core.cacheDir)).toEqual([]);
   expect(trackMetadataIndex.size).toBe(0);
+});
+
+test('a song that can’t be deleted is not reported as gone', async () => {
+  // A folder stands for a file that the system won't give up.
+  mkdirSync(path.join(core.cacheDir, 'stuck.opus'));
+  saveTrackMetadata('stuck', {});
+  saveTrackMetadata('gone', {});
+  for (const target of ['/api/offline-delete?id=stuck', '/api/clear-offline-library']) {
+    const { body } = await ask('POST', target);
+    expect(JSON.parse(body)).toEqual({ success: false, error: expect.any(String) });
+  }
+  expect([...trackMetadataIndex.keys()]).toEqual(['stuck']);
 });

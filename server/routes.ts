@@ -3,6 +3,19 @@ import type { Platform } from '../shared/track';
 import { sendJson } from './answers';
 import type { Call } from './api-server';
 import { handleSearch } from './catalogue/search';
+import { handleDownload } from './downloads/download';
+import { handleDownloadedTrack } from './downloads/download-folder';
+import { handleEncode } from './downloads/encode';
+import { handleTmpFile } from './downloads/raw-files';
+import { handleDownloadedStatus } from './downloads/status';
+import { handleLocalCover } from './local/own-covers';
+import {
+  handleLibrary,
+  handleLibraryAdd,
+  handleLibraryFile,
+  handleLibraryRemove,
+  handleLibraryUpdate,
+} from './local/own-files';
 import { handleLyricsStream, handleState } from './now-playing';
 import {
   handleCheckCache,
@@ -14,6 +27,7 @@ import {
 import { handleImageProxy } from './pictures/image-proxy';
 import { handleLocalTrack } from './songs/local-track';
 import { prefetchTrack } from './songs/prefetch';
+import { handleTrackAnalysis } from './songs/song-analysis';
 import { handleAudioOutputInfo } from './sound-output';
 import { handleAudioProxy } from './stream/audio-proxy';
 import { handleStreamInfo } from './stream/stream-lookup';
@@ -45,6 +59,20 @@ const routes: Route[] = [
   { path: '/api/local-thumbnail', serve: handleLocalThumbnail },
 
   { path: '/api/audio-output-info', method: 'GET', serve: handleAudioOutputInfo },
+  { path: '/api/download', serve: handleDownload },
+  { path: '/api/encode', method: 'POST', serve: handleEncode },
+  { path: '/api/tmp-file', serve: handleTmpFile },
+  { path: '/api/downloaded-track', serve: handleDownloadedTrack },
+  { path: '/api/downloaded-status', method: 'POST', serve: handleDownloadedStatus },
+
+  { path: '/api/library', serve: handleLibrary },
+  { path: '/api/library-add', method: 'POST', serve: handleLibraryAdd },
+  { path: '/api/library-update', method: 'POST', serve: handleLibraryUpdate },
+  { path: '/api/library-remove', method: 'POST', serve: handleLibraryRemove },
+  { path: '/api/library-file', serve: handleLibraryFile },
+  { path: '/api/local-cover', serve: handleLocalCover },
+  { path: '/api/track-analysis', serve: handleTrackAnalysis },
+
   { path: '/api/tools-status', serve: async ({ response }) => sendJson(response, 200, await toolsStatus()) },
   { path: '/api/tools-install', serve: handleToolsInstall },
 ];

@@ -24,8 +24,18 @@ export interface ApiRoutes {
     answer: { cached: true; streamUrl: string } | { cached: false; streamUrl: null };
   };
   'GET /api/offline-library': { answer: OfflineLibrary };
-  'POST /api/offline-delete': { query: { id: string }; answer: Done };
-  'POST /api/clear-offline-library': { answer: Done };
+  'POST /api/offline-delete': { query: { id: string }; answer: Done | Failure };
+  'POST /api/clear-offline-library': { answer: Done | Failure };
+
+  'GET /api/download': { query: DownloadOrder; answer: DownloadResult };
+  /** Its body is the sound itself, a WAV file. */
+  'POST /api/encode': { query: FileChoice; answer: DownloadResult };
+  'GET /api/tmp-file': { query: { name: string }; answer: Bytes };
+  'GET /api/downloaded-track': { query: { name: string }; answer: Bytes };
+  'POST /api/downloaded-status': {
+    body: { tracks: Pick<Track, 'id' | 'title' | 'artist'>[]; filesOnly?: boolean };
+    answer: { success: true; downloaded: boolean[] };
+  };
 
   'GET /api/audio-output-info': { answer: AudioOutputInfo };
   'GET /api/tools-status': { answer: ToolsStatus };
@@ -40,6 +50,9 @@ export interface ApiRoutes {
   'POST /api/library-remove': { body: { id: string }; answer: Done | Failure };
   'GET /api/library-file': { query: { id: string }; answer: Bytes };
   'GET /api/local-cover': { query: { id: string }; answer: Bytes };
+
+  'GET /api/track-analysis': { query: { id: string }; answer: { success: true; analysis: unknown } };
+  'POST /api/track-analysis': { body: { id: string; analysis: unknown }; answer: Done | Failure };
 
   'POST /api/radio': { body: RadioRequest; answer: { success: true; tracks: Track[] } | Failure };
 }
@@ -162,6 +175,27 @@ export interface LibraryAddition {
   name: string;
   ext: string;
 }
+
+export interface FileChoice {
+  title?: string;
+  artist?: string;
+  format?: 'mp3' | 'm4a' | 'opus' | 'flac' | 'wav' | 'ogg';
+  /** '0' for the best, then '2', '4' and '5'. */
+  quality?: string;
+}
+
+export interface DownloadOrder extends FileChoice {
+  url?: string;
+  id?: string;
+  /** The part to keep, in seconds. */
+  start?: number;
+  end?: number;
+  /** '1' keeps the sound as a WAV file for a client that goes on with it. */
+  raw?: '1';
+}
+
+export type DownloadResult =
+  { success: true; filename: string; directory: string } | { success: true; tempName: string } | Failure;
 
 export interface RadioRequest {
   seeds: Partial<Track>[];

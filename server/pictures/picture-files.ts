@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
+import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { pipeline } from 'node:stream/promises';
 
 export const MIN_PICTURE_BYTES = 500;
 
@@ -26,4 +29,12 @@ export async function storePicture(file: string, bytes: Buffer): Promise<void> {
   } catch {
     await rm(fresh, { force: true });
   }
+}
+
+/** Answers with a picture that lies on disk as JPEG; false when it isn't there. */
+export async function sendPicture(response: ServerResponse, file: string, caching: string): Promise<boolean> {
+  if (!(await stat(file).catch(() => null))) return false;
+  response.writeHead(200, { 'Content-Type': 'image/jpeg', 'Cache-Control': caching });
+  await pipeline(createReadStream(file), response).catch(() => response.destroy());
+  return true;
 }

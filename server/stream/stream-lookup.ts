@@ -3,6 +3,7 @@ import type { StreamInfo } from '../../shared/api';
 import { sendJson } from '../answers';
 import type { Call, Query } from '../api-server';
 import { isSafeMediaUrl, log, ownAddress } from '../core';
+import { findDownloadedFile } from '../downloads/download-folder';
 import { downloadTrackToDisk } from '../songs/cache-download';
 import { findCachedFile } from '../songs/song-cache';
 import { alternativeUploads, soundcloudFallback } from './other-uploads';
@@ -63,9 +64,15 @@ function readSong(query: Query): Song {
   };
 }
 
-async function findOnDisk({ id }: Song): Promise<StreamInfo | null> {
-  if (!(await findCachedFile(id))) return null;
-  return { success: true, isLocal: true, streamUrl: ownAddress('/api/local-track', { id }) };
+/** The song cache first, then what the listener has saved as a file. */
+async function findOnDisk({ id, title, artist }: Song): Promise<StreamInfo | null> {
+  if (await findCachedFile(id)) {
+    return { success: true, isLocal: true, streamUrl: ownAddress('/api/local-track', { id }) };
+  }
+  const name = await findDownloadedFile(title, artist);
+  if (!name) return null;
+  const streamUrl = ownAddress('/api/downloaded-track', { name });
+  return { success: true, isLocal: true, isDownload: true, streamUrl };
 }
 
 async function findOutside(

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { savedName } from './download-folder';
+
+test.each([
+  ['AC/DC', 'Who  Made\tWho? ', 'ACDC - Who Made Who'],
+  ['Sigur Rós', 'Ára bátur', 'Sigur Rós - Ára bátur'],
+  ['', '', 'unknown artist - untitled'],
+])('a song by "%s" called "%s"', (artist, title, name) => {
+  expect(savedName(artist, title)).toBe(name);
+});
+
+test('a name is never longer than a disk takes, nor cut inside a character', () => {
+  const name = savedName('ab', '海'.repeat(200));
+  expect(name).toBe(`ab - ${'海'.repeat(78)}`);
+  expect(Buffer.byteLength(`${name}.flac`)).toBeLessThan(255);
+});

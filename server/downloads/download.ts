@@ -1,0 +1,179 @@
+import { randomUUID } from 'node:crypto';
+import type { ServerResponse } from 'node:http';
+import path from 'node:path';
+import type { DownloadResult } from '../../shared/api';
+import { sendJson } from '../answers';
+import type { Call, Query } from '../api-server';
+import { isSafeMediaUrl, log } from '../core';
+import { findCachedFile, sizeOf } from '../songs/song-cache';
+import { resolveBinary } from '../stream/program-lookup';
+import { songId } from '../stream/stream-memory';
+import { executeYtDlp } from '../stream/ytdlp';
+import { refusePrivateHost } from '../stream/ytdlp-lookup';
+import { inWorkshop, savedName } from './download-folder';
+import { encodingArgs, readFormat, readQuality, runFfmpeg, type SongFormat } from './encoding';
+import { keepRawFile } from './raw-files';
+
+const LIMIT_MS = 180_000;
+const CLIENTS = ['--extractor-args', 'youtube:player_client=default,android'];
+
+interface Order {
+  /** What yt-dlp is given: the song's page, or a search for it. */
+  target: string;
+  /** Cleaned; empty for a song without one. */
+  id: string;
+  title: string;
+  artist: string;
+  format: SongFormat;
+  quality: string;
+  start: number | null;
+  end: number | null;
+  /** For a client that goes on with the sound itself: kept apart as a WAV file instead of saved. */
+  raw: boolean;
+}
+
+/** Saves a song into the download folder, from the song cache where it is there. */
+export async function handleDownload({ response, query }: Call): Promise<void> {
+  const order = readOrder(query);
+  if (!order) return sendJson(response, 400, { success: false, error: 'missing track information' });
+  const key = order.raw ? randomUUID() : JSON.stringify(order);
+  const download = downloadInFlight.get(key) ?? new Download(key, order);
+  const result = await download.join(response);
+  sendJson(response, result.success ? 200 : 500, result);
+}
+
+function readOrder(query: Query): Order | null {
+  const { url = '', title = '', artist = '' } = query;
+  const search = title && artist && `ytsearch1:${artist} ${title} official audio`;
+  const target = isSongPage(url) ? url : search;
+  if (!target) return null;
+  const raw = query.raw === '1' || query.raw === 'true';
+  return {
+    target,
+    id: songId(query.id ?? '', url),
+    title,
+    artist,
+    format: raw ? 'wav' : readFormat(query.format),
+    quality: readQuality(query.quality),
+    start: readSeconds(query.start),
+    end: readSeconds(query.end),
+    raw,
+  };
+}
+
+/** Charts bring pages along that yt-dlp can't read, and pages of search results that hold a list of songs. */
+function isSongPage(address: string): boolean {
+  if (!isSafeMediaUrl(address) || !URL.canParse(address)) return false;
+  const { hostname, pathname } = new URL(address);
+  const isSearch = /(^|\.)youtube\.com$/.test(hostname) && pathname === '/results';
+  return !isSearch && !/(^|\.)deezer\.com$/.test(hostname);
+}
+
+function readSeconds(text = ''): number | null {
+  const seconds = Number.parseFloat(text);
+  return Number.isNaN(seconds) ? null : Math.max(0, seconds);
+}
+
+/** By what was ordered. */
+const downloadInFlight = new Map<string, Download>();
+
+/** A song being saved, for everybody who orders the same file meanwhile. It ends when all of them have left. */
+class Download {
+  private readonly result: Promise<DownloadResult>;
+  private readonly clients = new Set<ServerResponse>();
+  private readonly stopping = new AbortController();
+
+  constructor(
+    private readonly key: string,
+    order: Order,
+  ) {
+    downloadInFlight.set(key, this);
+    this.result = save(order, this.stopping.signal)
+      .catch((error: Error): DownloadResult => ({ success: false, error: error.message }))
+      .finally(() => this.forget());
+  }
+
+  join(client: ServerResponse): Promise<DownloadResult> {
+    this.clients.add(client);
+    client.once('close', () => {
+      this.clients.delete(client);
+      if (this.clients.size) return;
+      this.forget();
+      this.stopping.abort();
+    });
+    return this.result;
+  }
+
+  private forget(): void {
+    if (downloadInFlight.get(this.key) === this) downloadInFlight.delete(this.key);
+  }
+}
+
+function save(order: Order, signal: AbortSignal): Promise<DownloadResult> {
+  return inWorkshop(async ({ folder, keep }) => {
+    const file = (await convertCached(order, folder, signal)) ?? (await fetchSong(order, folder, signal));
+    signal.throwIfAborted();
+    if (order.raw) return { success: true, tempName: await keepRawFile(file) };
+    const name = `${savedName(order.artist, order.title)}.${order.format}`;
+    return { success: true, ...(await keep(file, name)) };
+  });
+}
+
+/** Null when the song isn't in the cache, or its copy can't be converted: it is then fetched afresh. */
+async function convertCached(order: Order, folder: string, signal: AbortSignal): Promise<string | null> {
+  const source = await findCachedFile(order.id);
+  if (!source || !(await resolveBinary('ffmpeg'))) return null;
+  const output = path.join(folder, `cached.${order.format}`);
+  try {
+    await runFfmpeg(encodingArgs({ ...order, source, output }), signal);
+    return output;
+  } catch {
+    signal.throwIfAborted();
+    return null;
+  }
+}
+
+async function fetchSong(order: Order, folder: string, signal: AbortSignal): Promise<string> {
+  const { target, format } = order;
+  const name = order.title || target;
+  if (isSafeMediaUrl(target)) await refusePrivateHost(target);
+  const fetchWith = async (clients: string[], reason: string) => {
+    const args = fetchArgs(order, folder, clients);
+    await executeYtDlp(args, LIMIT_MS, { priority: 'normal', reason, signal });
+    const file = path.join(folder, `fetched.${format}`);
+    if (!(await sizeOf(file))) throw new Error('yt-dlp saved no song');
+    return file;
+  };
+  try {
+    return await fetchWith(CLIENTS, 'download');
+  } catch (error) {
+    signal.throwIfAborted();
+    log('error', `Download primary failed: ${name}`, error);
+  }
+  try {
+    return await fetchWith([], 'download-fallback');
+  } catch (error) {
+    signal.throwIfAborted();
+    log('error', `Download failure: ${name} (${error instanceof Error ? error.message : error})`);
+    throw error;
+  }
+}
+
+function fetchArgs(
+  { target, format, quality, start, end, raw }: Order,
+  folder: string,
+  clients: string[],
+): string[] {
+  // yt-dlp reads a % as the start of a field.
+  const template = path.join(folder, 'fetched').replaceAll('%', '%%');
+  const isCut = Boolean(start || end);
+  return [
+    ...['--no-config', '--no-playlist', '--no-warnings', '-x'],
+    // It calls Ogg's usual codec by name.
+    ...['--audio-format', format === 'ogg' ? 'vorbis' : format, '--audio-quality', quality],
+    ...['--embed-metadata', '-o', `${template}.%(ext)s`, ...clients],
+    ...(format === 'wav' || raw ? [] : ['--embed-thumbnail', '--convert-thumbnails', 'jpg']),
+    ...(isCut ? ['--download-sections', `*${start ?? 0}-${end || 'inf'}`] : []),
+    ...['--', target],
+  ];
+}

@@ -1,0 +1,77 @@
+import { open } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import path from 'node:path';
+import { sendJson } from '../answers';
+import type { Call, Query } from '../api-server';
+import { log } from '../core';
+import { inWorkshop, type SavedFile, savedName, type Workshop } from './download-folder';
+import { encodingArgs, readFormat, readQuality, runFfmpeg } from './encoding';
+import { dropRawFile } from './raw-files';
+
+const MAX_WAV_BYTES = 500 * 1024 * 1024;
+
+class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** Saves a sound that the page has made, sent as a WAV file, in the format that the listener chose. */
+export async function handleEncode({ request, response, query }: Call): Promise<void> {
+  const leaving = new AbortController();
+  response.once('close', () => leaving.abort());
+  try {
+    const saved = await inWorkshop((workshop) => encode(request, query, workshop, leaving.signal));
+    sendJson(response, 200, { success: true, ...saved });
+  } catch (error) {
+    const { message } = error as Error;
+    sendJson(response, error instanceof Refusal ? error.status : 500, { success: false, error: message });
+  } finally {
+    await dropRawFile(query.name);
+  }
+}
+
+async function encode(
+  request: IncomingMessage,
+  query: Query,
+  { folder, keep }: Workshop,
+  signal: AbortSignal,
+): Promise<SavedFile> {
+  const source = path.join(folder, 'rendered.wav');
+  await receive(request, source);
+  const title = query.title || 'untitled';
+  const artist = query.artist || 'unknown artist';
+  const format = readFormat(query.format);
+  const output = path.join(folder, `encoded.${format}`);
+  try {
+    const quality = readQuality(query.quality);
+    await runFfmpeg(encodingArgs({ source, output, format, quality, title, artist }), signal);
+  } catch (error) {
+    if (!signal.aborted) log('error', `Encode failure: ${title} (${(error as Error).message})`);
+    throw error;
+  }
+  return keep(output, `${savedName(artist, title)}.${format}`);
+}
+
+/** Reads to the end even what can't be kept: a client hears no answer while it still sends. */
+async function receive(request: IncomingMessage, file: string): Promise<void> {
+  let size = 0;
+  let refusal: Refusal | undefined;
+  const handle = await open(file, 'w');
+  try {
+    for await (const piece of request) {
+      size += piece.length;
+      if (size > MAX_WAV_BYTES) refusal ??= new Refusal(413, 'WAV exceeds 500MB limit');
+      if (refusal) continue;
+      await handle.appendFile(piece).catch((error: Error) => {
+        refusal = new Refusal(400, error.message);
+      });
+    }
+  } finally {
+    await handle.close();
+  }
+  if (refusal) throw refusal;
+}

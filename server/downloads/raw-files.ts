@@ -1,0 +1,38 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { rename, rm, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { sendJson } from '../answers';
+import type { Call } from '../api-server';
+import { unfinishedDir } from './download-folder';
+
+/**
+ * Sound for clients that go on with it themselves: they fetch the WAV file, and name it when they send back what they
+ * made of it, upon which it is deleted.
+ */
+
+export async function keepRawFile(file: string): Promise<string> {
+  const name = `raw_${Date.now()}_${randomUUID().slice(0, 6)}.wav`;
+  await rename(file, path.join(unfinishedDir(), name));
+  return name;
+}
+
+export async function handleTmpFile({ response, query }: Call): Promise<void> {
+  const file = rawFile(query.name);
+  if (!file) return sendJson(response, 400, { success: false, error: 'Invalid file name' });
+  const found = await stat(file).catch(() => null);
+  if (!found?.isFile()) return sendJson(response, 404, { success: false, error: 'File not found' });
+  response.writeHead(200, { 'Content-Type': 'audio/wav', 'Content-Length': found.size });
+  await pipeline(createReadStream(file), response).catch(() => response.destroy());
+}
+
+export async function dropRawFile(name: string | undefined): Promise<void> {
+  const file = rawFile(name);
+  if (file) await rm(file, { force: true }).catch(() => {});
+}
+
+/** Its name holds nothing that could lead out of the folder. */
+function rawFile(name = ''): string | null {
+  return /^[\w .-]+\.wav$/.test(name) && !name.includes('..') ? path.join(unfinishedDir(), name) : null;
+}

@@ -1,0 +1,27 @@
+import { readRequestBody, sendJson } from '../answers';
+import type { Call } from '../api-server';
+import { safeJsonParse } from '../core';
+import { findCachedFile } from '../songs/song-cache';
+import { findDownloadedFile } from './download-folder';
+
+const MOST_SONGS = 500;
+
+/** Tells of each song in a list whether it is on this device already. */
+export async function handleDownloadedStatus({ request, response }: Call): Promise<void> {
+  const body = await readRequestBody(request, response);
+  if (body === null) return;
+  const { tracks, filesOnly } = safeJsonParse(body, {}) as { tracks?: unknown; filesOnly?: unknown };
+  const songs = Array.isArray(tracks) ? tracks.slice(0, MOST_SONGS) : [];
+  const downloaded = await Promise.all(songs.map((song) => isOnDevice(song, Boolean(filesOnly))));
+  sendJson(response, 200, { success: true, downloaded });
+}
+
+async function isOnDevice(song: unknown, filesOnly: boolean): Promise<boolean> {
+  const { id, title, artist } = (song ?? {}) as Record<string, unknown>;
+  if (await findDownloadedFile(textOf(title), textOf(artist))) return true;
+  return !filesOnly && Boolean(await findCachedFile(textOf(id)));
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}

@@ -1,0 +1,82 @@
+import { rename, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { sendText } from '../answers';
+import type { Call } from '../api-server';
+import { core } from '../core';
+import { runFfmpeg } from '../downloads/encoding';
+import { fetchOnlineCover } from '../pictures/online-cover';
+import { MIN_PICTURE_BYTES, sendPicture, storePicture } from '../pictures/picture-files';
+import { sizeOf } from '../songs/song-cache';
+import { type LibraryItem, libraryIndex } from './library-index';
+
+/** Covers of the listener's own songs: the picture inside the file, or else the one in the iTunes store. */
+
+const EXTRACT_LIMIT_MS = 20_000;
+
+/** The store allows few searches a minute. */
+const SEARCH_PAUSE_MS = 4000;
+
+const localCoverQueue: string[] = [];
+/** Each song gets one try in a run of the application. */
+const localCoverQueued = new Set<string>();
+let isWorking = false;
+let lastOnlineCoverLookup = 0;
+
+/** Where a song's cover lies; null for an id that can't be part of a file's name. */
+export function localCoverPath(id: string): string | null {
+  return /^[\w-]{1,64}$/.test(id) ? path.join(core.thumbnailsDir, `localcover_${id}.jpg`) : null;
+}
+
+/** Looks for the covers of these songs, one after the other; they are there when the songs are listed again. */
+export function queueLocalCovers(ids: string[]): void {
+  for (const id of ids) {
+    if (localCoverQueued.has(id)) continue;
+    localCoverQueued.add(id);
+    localCoverQueue.push(id);
+  }
+  if (!isWorking) void processLocalCovers();
+}
+
+async function processLocalCovers(): Promise<void> {
+  isWorking = true;
+  for (let id = localCoverQueue.shift(); id; id = localCoverQueue.shift()) {
+    const item = libraryIndex.get(id);
+    const cover = localCoverPath(id);
+    if (!item || !cover || (await sizeOf(cover))) continue;
+    if (!(await extractEmbeddedCover(path.join(core.libraryDir, item.file), cover)))
+      await findOnline(item, cover);
+  }
+  isWorking = false;
+}
+
+async function extractEmbeddedCover(song: string, cover: string): Promise<boolean> {
+  const draft = `${cover}.tmp.jpg`;
+  const picture = ['-map', '0:v:0', '-frames:v', '1', '-vf', "scale='min(600,iw)':-2"];
+  try {
+    // Without "update", ffmpeg reads a % in the path as a number to fill in.
+    const args = ['-y', '-v', 'error', '-nostdin', '-i', song, ...picture, '-update', '1', draft];
+    await runFfmpeg(args, AbortSignal.timeout(EXTRACT_LIMIT_MS));
+    if ((await sizeOf(draft)) <= MIN_PICTURE_BYTES) return false;
+    await rename(draft, cover);
+    return true;
+  } catch {
+    // Most often the file has no picture.
+    return false;
+  } finally {
+    await rm(draft, { force: true }).catch(() => {});
+  }
+}
+
+async function findOnline(item: LibraryItem, cover: string): Promise<void> {
+  await wait(lastOnlineCoverLookup + SEARCH_PAUSE_MS - Date.now(), undefined, { ref: false });
+  lastOnlineCoverLookup = Date.now();
+  const picture = await fetchOnlineCover(item);
+  if (picture) await storePicture(cover, picture);
+}
+
+export async function handleLocalCover({ response, query }: Call): Promise<void> {
+  const { id = '' } = query;
+  const cover = libraryIndex.has(id) && localCoverPath(id);
+  if (!cover || !(await sendPicture(response, cover, 'max-age=3600'))) sendText(response, 404);
+}

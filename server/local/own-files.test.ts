@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { namesFrom } from './own-files';
+
+test.each([
+  ['01 - Artist - Title', 'Artist', 'Title'],
+  ['03. Song', 'Unknown artist', 'Song'],
+  [' Artist -  Title - Remix ', 'Artist', 'Title - Remix'],
+  ['1979', 'Unknown artist', '1979'],
+  ['7 - ', 'Unknown artist', '7 -'],
+  ['', 'Unknown artist', 'Untitled'],
+])('a file named "%s"', (name, artist, title) => {
+  expect(namesFrom(name)).toEqual({ artist, title });
+});

@@ -1,0 +1,93 @@
+import { readdir, rm, stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { LibraryAddition } from '../../shared/api';
+import { extensionOf } from '../../shared/audio-file-check';
+import type { Track } from '../../shared/track';
+import { readJsonBody, sendJson, sendText } from '../answers';
+import type { Call } from '../api-server';
+import { core, ownAddress } from '../core';
+import { sendFileWithRange } from '../file-range';
+import { type LibraryItem, libraryIndex, saveLibrary } from './library-index';
+import { localCoverPath, queueLocalCovers } from './own-covers';
+
+/** The names that the host's import gives. */
+const COPIED_FILE = /^local_[\da-f]{12}\.[a-z\d]+$/;
+
+/** Answers the listener's own songs, newest first; covers still to be found appear in a later answer. */
+export async function handleLibrary({ response }: Call): Promise<void> {
+  const items = [...libraryIndex.values()].sort((a, b) => (b.addedAt || 0) - (a.addedAt || 0));
+  const pictures = new Set(await readdir(core.thumbnailsDir).catch(() => []));
+  queueLocalCovers(items.map(({ id }) => id));
+  const tracks = items.map(({ id, title, artist, duration }): Track => {
+    const hasCover = pictures.has(path.basename(localCoverPath(id) ?? ''));
+    const thumbnail = hasCover ? ownAddress('/api/local-cover', { id }) : '';
+    return { id, platform: 'local', title, artist, duration: Number(duration) || 0, thumbnail, url: '' };
+  });
+  sendJson(response, 200, tracks);
+}
+
+export async function handleLibraryAdd({ request, response }: Call): Promise<void> {
+  const body = await readJsonBody(request, response);
+  if (!body) return;
+  const given: Partial<LibraryAddition>[] = Array.isArray(body.items) ? body.items : [];
+  const added = (await Promise.all(given.map(itemFrom))).filter((item) => item !== null);
+  for (const item of added) libraryIndex.set(item.id, item);
+  saveLibrary();
+  sendJson(response, 200, { success: true, count: added.length });
+}
+
+async function itemFrom(addition: Partial<LibraryAddition> | null): Promise<LibraryItem | null> {
+  const { id, file, name, ext } = addition ?? {};
+  if (typeof id !== 'string' || !id || id === '__proto__') return null;
+  if (typeof file !== 'string' || !COPIED_FILE.test(file)) return null;
+  const found = await stat(path.join(core.libraryDir, file)).catch(() => null);
+  if (!found?.isFile()) return null;
+  const names = namesFrom(typeof name === 'string' ? name : '');
+  return {
+    id,
+    file,
+    ext: typeof ext === 'string' && ext ? ext : extensionOf(file),
+    ...names,
+    duration: 0,
+    addedAt: Date.now(),
+  };
+}
+
+/** "03. Artist - Title" is how most people name their files. */
+export function namesFrom(fileName: string): { title: string; artist: string } {
+  const whole = fileName.trim();
+  const name = whole.replace(/^\d+[.\s-]+/, '').trim() || whole || 'Untitled';
+  const [artist = '', ...rest] = name.split(' - ');
+  if (!rest.length) return { title: name, artist: 'Unknown artist' };
+  return { title: rest.join(' - ').trim() || name, artist: artist.trim() || 'Unknown artist' };
+}
+
+/** The page measures how long a song is: it can read every format that it plays. */
+export async function handleLibraryUpdate({ request, response }: Call): Promise<void> {
+  const body = await readJsonBody(request, response);
+  if (!body) return;
+  const item = libraryIndex.get(String(body.id));
+  if (item && Number.isFinite(body.duration)) {
+    item.duration = Number(body.duration);
+    saveLibrary();
+  }
+  sendJson(response, 200, { success: true });
+}
+
+export async function handleLibraryRemove({ request, response, query }: Call): Promise<void> {
+  const body = await readJsonBody(request, response);
+  if (!body) return;
+  const item = libraryIndex.get(String(body.id ?? query.id));
+  if (item) {
+    await rm(path.join(core.libraryDir, item.file), { force: true }).catch(() => {});
+    libraryIndex.delete(item.id);
+    saveLibrary();
+  }
+  sendJson(response, 200, { success: true });
+}
+
+export async function handleLibraryFile(call: Call): Promise<void> {
+  const item = libraryIndex.get(call.query.id ?? '');
+  const sent = item && (await sendFileWithRange(call, path.join(core.libraryDir, item.file)));
+  if (!sent) sendText(call.response, 404, 'File not found in library');
+}

@@ -1,0 +1,195 @@
+import { execFileSync } from 'node:child_process';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ownAddress } from '../../server/core';
+import { clearBinaryCache } from '../../server/stream/program-lookup';
+import type { DownloadResult, StreamInfo } from '../../shared/api';
+import { credit, songCalled } from '../world/catalogue';
+import { inWorld, world } from '../world/control';
+import { soundFile } from '../world/media';
+import { videoOf } from '../world/services/youtube-music';
+import { askJson, core, openServer, stopServer } from './local-server';
+
+let home: string;
+let folder: string;
+
+beforeAll(openServer);
+beforeEach(async () => {
+  await world.reset();
+  home = mkdtempSync(path.join(process.env.TMPDIR ?? '', 'downloads-'));
+  folder = path.join(home, 'songs');
+  mkdirSync(folder);
+  core.downloadDir = () => folder;
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  clearBinaryCache();
+});
+afterAll(stopServer);
+
+function songQuery(title: string): Record<string, string> {
+  const song = songCalled(title);
+  const { id } = videoOf(song);
+  return { id, url: `https://www.youtube.com/watch?v=${id}`, title, artist: credit(song) };
+}
+
+const save = (query: Record<string, string>) => askJson<DownloadResult>('/api/download', query);
+
+const saved = () => readdirSync(folder).filter((name) => name !== '.tmp');
+const unfinished = () => readdirSync(path.join(folder, '.tmp'));
+
+/** Resolves once yt-dlp has written the half of a song. */
+const halfWritten = () =>
+  vi.waitUntil(() => readdirSync(folder, { recursive: true }).some((name) => /fetched/.test(String(name))));
+
+interface Sound {
+  codec: string;
+  seconds: number;
+  title?: string;
+  artist?: string;
+}
+
+function inspect(name: string): Sound {
+  const args = ['-v', 'error', '-of', 'json', '-show_format', '-show_streams', path.join(folder, name)];
+  const { format, streams } = JSON.parse(execFileSync('ffprobe', args, { encoding: 'utf8' }));
+  const { title, artist } = { ...streams[0].tags, ...format.tags };
+  return { codec: streams[0].codec_name, seconds: Number(format.duration), title, artist };
+}
+
+/** Takes the place of yt-dlp: writes half of a song first, then does as told with "$out", the rest of it. */
+function fetchWith(script: string): void {
+  const program = path.join(home, 'yt-dlp');
+  const findOutput = 'while [ "$last" != -o ]; do last="$1"; shift; done; out="$(dirname "$1")/fetched.mp3"';
+  writeFileSync(program, `#!/bin/sh\n${findOutput}\nprintf 'half ' > "$out"\n${script}\n`);
+  chmodSync(program, 0o755);
+  vi.stubEnv('PLOVIK_YTDLP', program);
+  clearBinaryCache();
+}
+
+const sendSound = (query: Record<string, string>, body: Buffer | string) =>
+  fetch(ownAddress('/api/encode', query), { method: 'POST', body });
+
+test.runIf(inWorld).each([
+  ['mp3', 'mp3'],
+  ['ogg', 'vorbis'],
+])('a song is saved as %s, with its name, and plays from there', async (format, codec) => {
+  const song = songQuery('Half Board');
+  const filename = `${song.artist} - Half Board.${format}`;
+  expect(await save({ ...song, format })).toEqual({ success: true, filename, directory: folder });
+  expect(saved()).toEqual([filename]);
+  expect(unfinished()).toEqual([]);
+  expect(inspect(filename).codec).toBe(codec);
+
+  await world.network(false);
+  const stream = await askJson<StreamInfo>('/api/stream-info', { ...song, title: 'HALF BOARD' });
+  expect(stream).toMatchObject({ isLocal: true, isDownload: true });
+  const sound = Buffer.from(await (await fetch(stream.streamUrl)).arrayBuffer());
+  expect(sound.equals(readFileSync(path.join(folder, filename)))).toBe(true);
+});
+
+test.runIf(inWorld)('a song of the charts is searched for: its address leads to a whole list', async () => {
+  const song = songQuery('Constitution');
+  const url = 'https://www.youtube.com/results?search_query=constitution';
+  await save({ ...song, url, id: 'dz_1', start: '10', end: '12.5s' });
+  const [run] = await world.asked('yt-dlp');
+  expect(run?.path).toMatch(/--download-sections \*10-12\.5 -- ytsearch1:.+ Constitution official audio$/);
+  expect(await save({ url, title: 'Constitution' })).toMatchObject({ success: false });
+});
+
+test.runIf(inWorld)('a cancelled download leaves the older file as it was, and no process', async () => {
+  const song = songQuery('Undertow');
+  const file = path.join(folder, `${song.artist} - Undertow.mp3`);
+  writeFileSync(file, 'older copy');
+  fetchWith('sleep 600');
+  const listener = new AbortController();
+  const download = fetch(ownAddress('/api/download', song), { signal: listener.signal });
+  await halfWritten();
+  listener.abort();
+  await expect(download).rejects.toThrow('aborted');
+  await vi.waitUntil(() => !unfinished().length);
+  expect(readFileSync(file, 'utf8')).toBe('older copy');
+
+  // Right after it the same song can be saved.
+  fetchWith('printf song >> "$out"');
+  expect(await save(song)).toMatchObject({ success: true });
+  expect(readFileSync(file, 'utf8')).toBe('half song');
+});
+
+test.runIf(inWorld)(
+  'a download that fails takes nothing of another one whose name begins alike',
+  async () => {
+    const go = path.join(home, 'go');
+    fetchWith(`
+    case "$*" in *broken*) echo 'ERROR: gone' >&2; exit 1;; esac
+    until [ -e '${go}' ]; do sleep 0.01; done
+    printf song >> "$out"`);
+    const song = { url: 'https://www.youtube.com/watch?v=wholewhole1', title: 'Tide (Live)', artist: 'Ada' };
+    const whole = save(song);
+    await halfWritten();
+    const broken = { url: 'https://www.youtube.com/watch?v=broken', title: 'Tide', artist: 'Ada' };
+    expect(await save(broken)).toEqual({ success: false, error: expect.stringContaining('ERROR: gone') });
+    writeFileSync(go, '');
+    expect(await whole).toMatchObject({ success: true });
+    expect(saved()).toEqual(['Ada - Tide (Live).mp3']);
+    expect(readFileSync(path.join(folder, 'Ada - Tide (Live).mp3'), 'utf8')).toBe('half song');
+  },
+);
+
+test.runIf(inWorld)(
+  'whoever orders the same file meanwhile gets it too, and one who leaves spoils nothing',
+  async () => {
+    const go = path.join(home, 'go');
+    fetchWith(`until [ -e '${go}' ]; do sleep 0.01; done; echo run >> '${home}/runs'`);
+    const song = songQuery('Undertow');
+    const impatient = new AbortController();
+    const first = fetch(ownAddress('/api/download', song), { signal: impatient.signal });
+    await halfWritten();
+    const second = save(song);
+    const third = save({ ...song, format: 'MP3' });
+    impatient.abort();
+    await expect(first).rejects.toThrow('aborted');
+    writeFileSync(go, '');
+    expect(await second).toMatchObject({ success: true });
+    expect(await third).toEqual(await second);
+    expect(readFileSync(path.join(home, 'runs'), 'utf8')).toBe('run\n');
+  },
+);
+
+test.runIf(inWorld)(
+  'a cached song is converted without yt-dlp, which helps when its copy is broken',
+  async () => {
+    const song = songQuery('Slack Water');
+    const { pitch, seconds } = songCalled('Slack Water');
+    const copy = path.join(core.cacheDir, `${song.id}.webm`);
+    writeFileSync(copy, readFileSync(await soundFile(pitch, seconds, 'webm')));
+    const filename = `${song.artist} - Slack Water.flac`;
+    await save({ ...song, format: 'flac', start: '5', end: '15' });
+    expect(inspect(filename)).toMatchObject({ codec: 'flac', title: 'Slack Water', artist: song.artist });
+    expect(inspect(filename).seconds).toBeCloseTo(10, 0);
+    expect(await world.asked('yt-dlp')).toEqual([]);
+
+    writeFileSync(copy, Buffer.alloc(60_001));
+    expect(await save({ ...song, format: 'flac' })).toMatchObject({ success: true, filename });
+    expect(await world.asked('yt-dlp')).toHaveLength(1);
+    rmSync(copy);
+  },
+);
+
+test.runIf(inWorld)('the page’s own sound is saved, whatever its channels, or not at all', async () => {
+  const wav = path.join(home, 'mono.wav');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=1', '-ac', '1', wav]);
+  const query = { title: 'What?', artist: 'Ada/Ben', format: 'opus', quality: '0' };
+  const answer = await sendSound(query, readFileSync(wav));
+  expect(await answer.json()).toEqual({ success: true, filename: 'AdaBen - What.opus', directory: folder });
+  const whole = inspect('AdaBen - What.opus');
+  expect(whole).toMatchObject({ codec: 'opus', title: 'What?', artist: 'Ada/Ben' });
+
+  const broken = await sendSound(query, 'no sound');
+  expect(broken.status).toBe(500);
+  expect(await broken.json()).toMatchObject({
+    error: expect.stringMatching(/^ffmpeg exited with code \d+$/),
+  });
+  expect(inspect('AdaBen - What.opus')).toEqual(whole);
+  expect(unfinished()).toEqual([]);
+});
