@@ -5,9 +5,12 @@ import { installProfiles } from './accounts/profiles';
 import { setUpDiagnostics } from './imports/diagnostics';
 import { setUpTools } from './imports/tools';
 import { setUpLibrary } from './library/set-up';
+import { applyFont } from './look/font';
+import { setUpLook } from './look/set-up';
 import { handleMediaCommand } from './player/media-commands';
 import { restoreQueueState } from './player/queue-store';
 import { setUpPlayer } from './player/set-up';
+import { loadSoundSettings } from './player/sound/settings/stored';
 import { apiBase } from './shell/api';
 import { beginBoot } from './shell/boot';
 import { createCore, searchMusic } from './shell/core';
@@ -43,7 +46,8 @@ async function start(): Promise<void> {
   applyScale(readScale());
   keepWindowUnscrolled();
 
-  createState();
+  createState(loadSoundSettings());
+  applyFont();
   followSearchPlatform(() => state.platform);
   migrateAddedAt();
 
@@ -54,6 +58,7 @@ async function start(): Promise<void> {
 
   setUpPlayer();
   setUpLibrary();
+  setUpLook();
   setUpShell();
   setUpTools();
   setUpDiagnostics();

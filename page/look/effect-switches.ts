@@ -27,7 +27,7 @@ const REACTIONS: Record<string, (isOn: boolean) => void> = {
     updateThemeFromState();
   },
   mesh_follow_intensity: repaintMesh,
-  mesh_cover_color: () => void refreshMeshCover(),
+  mesh_cover_color: refreshMeshCover,
   clip_fx: applyFxClip,
   light_thumbs() {
     for (const image of document.querySelectorAll<HTMLImageElement>('.track-row-thumb[data-full]')) {

@@ -48,7 +48,11 @@ export function repaintMesh(): void {
 }
 
 /** The playing cover's colours can take the place of the look's. */
-export async function refreshMeshCover(): Promise<void> {
+export function refreshMeshCover(): void {
+  void takeCoverColours();
+}
+
+async function takeCoverColours(): Promise<void> {
   const cover = getAdv('mesh_cover_color', false) ? coverOnShow() : '';
   const colours = cover ? await getCoverDominantColors(cover).catch(() => null) : null;
   if (cover && (!colours || cover !== coverOnShow())) return;

@@ -12,7 +12,7 @@ import { analyzeCover, lookOfCover } from './cover-analysis';
 import { coverBgShare, setCoverBg } from './cover-background';
 import { coverOnShow } from './cover-ring';
 import { updateMeshGradient } from './mesh';
-import { MUSIC_KEYS, PAINTED_LOOK_KEY } from './music-look';
+import { MUSIC_KEYS, musicLook, PAINTED_LOOK_KEY } from './music-look';
 import { followMode } from './opacity';
 import { paintLook } from './paint';
 import { MONO_BELOW, type Mode } from './palette';
@@ -31,6 +31,8 @@ export interface Look {
 const FREE_ACCENT = '#8B5CF6';
 const MONO_SPOTS = { accent: '#9E9E9E', accent2: '#757575' };
 
+/** The look on the page, as other universes read it; none before the first paint. */
+let painted: string | null = null;
 let paintedMode: Mode | null = null;
 
 /** Light or dark as the page is painted, also where a cover chose it. */
@@ -57,18 +59,24 @@ export function updateThemeFromState(): void {
   }
   if (!followsCover()) applyTheme(storedLook());
   else if (cover) void followCover(cover);
-  else applyTheme({ ...storedLook(), isAutomatic: true });
+  else applyTheme({ ...(painted ? storedLook() : lastLook()), isAutomatic: true });
 }
 
 async function followCover(cover: string): Promise<void> {
   const analysis = await analyzeCover(cover);
   const { accent, accent2 } = analysis;
-  smoothThemeSwap(() => {
+  const look: Look = { ...lookOfCover(analysis), accent, accent2, isAutomatic: true };
+  const swap = () => {
     // The listener may have chosen a look, or another song, in the meantime.
-    if (followsCover() && coverOnShow() === cover) {
-      applyTheme({ ...lookOfCover(analysis), accent, accent2, isAutomatic: true });
-    }
-  });
+    if (followsCover() && coverOnShow() === cover) applyTheme(look);
+  };
+  if (painted === textOf(look)) swap();
+  else smoothThemeSwap(swap);
+}
+
+/** The page opens in the colours of the cover that it closed with: its song is about to return. */
+function lastLook(): Look {
+  return musicLook((key) => localStorage.getItem(key));
 }
 
 export function applyTheme(look: Look): void {
@@ -87,12 +95,17 @@ export function applyTheme(look: Look): void {
     },
     coverBgShare(),
   );
-  localStorage.setItem(PAINTED_LOOK_KEY, JSON.stringify({ accent, mode, intensity, brightness }));
+  painted = textOf({ accent, mode, intensity, brightness });
+  localStorage.setItem(PAINTED_LOOK_KEY, painted);
   followMode(mode);
   showLook({ ...look, accent });
   const accent2 = (isFree && look.accent2) || turnHue(accent, 40);
   updateMeshGradient({ mode, ...(intensity < MONO_BELOW ? MONO_SPOTS : { accent, accent2 }) });
   refreshCachedThemeColors();
+}
+
+function textOf({ accent, mode, intensity, brightness }: Look): string {
+  return JSON.stringify({ accent, mode, intensity, brightness });
 }
 
 /** One look fades into the next, where somebody sees it and wants to. */
@@ -115,6 +128,10 @@ export function smoothThemeSwap(swap: () => void): void {
 }
 
 export function setUpTheme(): void {
+  // No song returned.
+  on('plovik:ready', () => {
+    if (followsCover() && !coverOnShow()) updateThemeFromState();
+  });
   on('selvo:vip-look', updateThemeFromState);
   whenReloaded(Object.values(MUSIC_KEYS), updateThemeFromState);
 }

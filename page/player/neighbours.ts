@@ -59,34 +59,15 @@ export function syncWakeLock(): void {}
 
 // page/look
 
-export function updateThemeFromState(): void {}
-
-export function refreshMeshCover(): void {}
-
-export function setCoverBg(_address: string): void {}
-
-export function analyzeCover(_address: string): Promise<{ accent: string; accent2?: string } | null> {
-  return Promise.resolve(null);
-}
-
-export function m3cSetImage(_address: string): void {}
-
-export function m3cEnabled(): boolean {
-  return false;
-}
-
-export function m3cStart(): void {}
-
-/** `time` is that of the animation clock. */
-export function m3cDraw(_time: number): void {}
-
-export function applyM3Cover(): void {}
-
 export function applyBannerFit(_fit: string): void {}
 
-export function applyUiOpacity(): void {}
-
-export function applyReducedMotionSetting(): void {}
+export { analyzeCover } from '../look/cover-analysis';
+export { setCoverBg } from '../look/cover-background';
+export { applyM3Cover, m3cDraw, m3cEnabled, m3cSetImage, m3cStart } from '../look/cover-ring';
+export { refreshMeshCover } from '../look/mesh';
+export { applyUiOpacity } from '../look/opacity';
+export { applyReducedMotionSetting } from '../look/reduced-motion';
+export { updateThemeFromState } from '../look/theme';
 
 // page/accounts
 
