@@ -24,7 +24,7 @@ import { markPaused, markPlaying } from './play-state';
 import { trackEnded } from './queue-moves';
 import { endFailStreak, soundFailed } from './recovery';
 import { isDraggingScrubber, trackDuration } from './scrubber';
-import { cancelEndFade, crossfade, crossfadeFadeIn, stepCrossfade } from './sound/crossfade';
+import { cancelEndFade, crossfadeFadeIn, stepCrossfade } from './sound/crossfade';
 import { audioEngine } from './sound/engine';
 import { wakeRenderLoop } from './sound/render-loop';
 import { cancelStallWatch, watchStall } from './stall-watch';
@@ -74,11 +74,6 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     updateMediaPositionState();
     wakeRenderLoop();
     void audioEngine.resumeAudioContext();
-    audioEngine._applyMasterVolume();
-    if (crossfade.fadeInPending) {
-      crossfade.fadeInPending = false;
-      crossfadeFadeIn();
-    }
     m3cStart();
   },
 
@@ -87,6 +82,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     endFailStreak();
     markLoadPlayed();
     setTrackLoading(false);
+    crossfadeFadeIn();
     if (isPausing()) return;
     if (!state.isPlaying) markPlaying();
     wakeRenderLoop();

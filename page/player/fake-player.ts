@@ -2,7 +2,7 @@
 
 import type { StreamInfo } from '../../shared/api';
 import type { Track } from '../../shared/track';
-import { el } from '../shell/elements';
+import { el, findElements } from '../shell/elements';
 import { createState, state } from '../shell/state';
 
 /** Like the real one, it reports later what it was told to do, and emptying it swallows a pending "pause". */
@@ -114,6 +114,7 @@ export function fakePlayer(): { audio: FakeAudio; server: FakeServer } {
   // It only ever grows: what a former test left behind must stay void.
   createState().loadToken = loadToken + 1;
   const audio = new FakeAudio();
+  findElements();
   Object.assign(el, { nativeAudio: audio });
   const server: FakeServer = {
     answers: { '/api/stream-info': (query) => streamOf(query.get('id') ?? '') },

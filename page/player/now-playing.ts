@@ -21,7 +21,7 @@ import {
 } from './neighbours';
 import { updateMediaArtwork, updateMediaSession } from './outward';
 import { showName } from './song-text';
-import { applyVisualEffects } from './sound/render-loop';
+import { applyVisualEffects } from './sound/visual-effects';
 
 export function updateNowPlayingUI(track: Track): void {
   emit('plovik:track', track);

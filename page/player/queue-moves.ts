@@ -123,7 +123,10 @@ export function playNextNaturally(): void {
 /** For the element's "ended". */
 export function trackEnded(): void {
   updatePlayPauseButton(false);
-  if (endSleepTimer()) return;
+  if (endSleepTimer()) {
+    cancelEndFade();
+    return;
+  }
   audioEngine.suspendAudioContextDebounced();
   audioEngine.setAnalyserEnabled(false);
   const finished = queueFinished();

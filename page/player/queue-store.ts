@@ -10,7 +10,7 @@ import { isPrivateSession, renderQueueView } from './neighbours';
 import { updateNowPlayingUI } from './now-playing';
 import { currentPosition } from './place';
 import { updateQueueBadge } from './queue-badge';
-import { onTrackAudioTrackChange } from './sound/engine';
+import { onTrackAudioTrackChange } from './sound/settings/track-audio';
 import { songsToJson } from './stored-songs';
 import { markQueueRestored } from './transport';
 

@@ -14,6 +14,7 @@ import { setUpQueueSaves } from './queue-store';
 import { setUpRename } from './rename';
 import { setUpScrubber } from './scrubber';
 import { setUpSleepTimer } from './sleep-timer';
+import { setUpSoundRoom } from './sound/set-up';
 import { applyStartSettings } from './start-settings';
 import { setupStreamTimeout } from './stream-timeout';
 import { setUpTransport, togglePlayPause } from './transport';
@@ -23,6 +24,7 @@ import { setUpWarmUp } from './warm-up';
 
 export function setUpPlayer(): void {
   applyStartSettings();
+  setUpSoundRoom();
 
   setUpTransport();
   setUpElementEvents();

@@ -19,13 +19,10 @@ import { placeInQueue } from './queue';
 import { updateQueueBadge } from './queue-badge';
 import { loadStream, skipOnFailure } from './recovery';
 import { cancelEndFade, crossfadeOnTrackChange } from './sound/crossfade';
-import {
-  applyAudioSettings,
-  initAudioContext,
-  onTrackAudioTrackChange,
-  resetLevelWatcher,
-} from './sound/engine';
+import { applyAudioSettings, initAudioContext } from './sound/engine';
+import { resetLevelWatcher } from './sound/normalizer';
 import { resetProgress } from './sound/render-loop';
+import { onTrackAudioTrackChange } from './sound/settings/track-audio';
 import { cancelRequest, startUnlessPaused, unloadAudio } from './stream';
 
 interface Start {

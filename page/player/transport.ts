@@ -11,7 +11,13 @@ import { logPlaybackIssue } from './playback-log';
 import { playNext } from './queue-moves';
 import { saveQueueState } from './queue-store';
 import { retryFresh } from './recovery';
-import { crossfade, pauseCrossfade, resumeCrossfadeTail } from './sound/crossfade';
+import {
+  crossfade,
+  dropCrossfadePrep,
+  isTailSounding,
+  pauseCrossfade,
+  resumeCrossfadeTail,
+} from './sound/crossfade';
 import { audioEngine, initAudioContext } from './sound/engine';
 import { playTrack } from './start';
 import { hasHls } from './stream';
@@ -56,7 +62,7 @@ export function setUpTransport(): void {
 
 export function pauseSmooth(): void {
   beginPause();
-  if (isAppClosing || el.nativeAudio.paused) {
+  if (isAppClosing || (el.nativeAudio.paused && !isTailSounding())) {
     stop();
     return;
   }
@@ -81,7 +87,7 @@ function beginPause(): void {
   setTrackLoading(false);
   markPaused();
   updatePlayPauseButton(false);
-  pauseCrossfade();
+  dropCrossfadePrep();
 }
 
 /** What an older pause or play still had to do is void. */
@@ -95,6 +101,7 @@ function stop(): void {
   pauseTimer = 0;
   audioEngine.setFade(0);
   el.nativeAudio.pause();
+  pauseCrossfade();
   audioEngine.flushEffects();
 }
 
@@ -112,8 +119,8 @@ export async function playSmooth(): Promise<void> {
     if (token !== smoothFadeToken) return;
   }
 
-  // A crossfade raises the song with its own gain.
-  audioEngine.setFade(crossfade.fadeInPending ? 1 : 0);
+  // The song before may still sound: a crossfade raises the new one by itself.
+  if (!crossfade.fadeInPending) audioEngine.setFade(0);
   const load = state.loadToken;
   const source = audio.src;
   audio.play().catch((error: unknown) => {
@@ -121,7 +128,7 @@ export async function playSmooth(): Promise<void> {
       load !== state.loadToken || token !== smoothFadeToken || (source !== audio.src && !hasHls());
     playRefused(error, isReplaced);
   });
-  if (!crossfade.fadeInPending) audioEngine.glideFade(1, PLAY_TIME_CONSTANT);
+  audioEngine.glideFade(1, PLAY_TIME_CONSTANT);
 }
 
 function playRefused(error: unknown, isReplaced: boolean): void {

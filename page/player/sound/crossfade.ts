@@ -75,7 +75,9 @@ export function stepCrossfade(position: number, duration: number): void {
 /** The song can be opened a second time, and another one follows it. */
 function canOverlap(): boolean {
   const isLast = queueFinished() || (state.myWaveActive && !state.isShuffle && !followingTracks(1).length);
-  return !isLast && state.sleepTimer?.mode !== 'end' && !hasHls() && !/^(?:blob|data):/.test(el.nativeAudio.src);
+  return (
+    !isLast && state.sleepTimer?.mode !== 'end' && !hasHls() && !/^(?:blob|data):/.test(el.nativeAudio.src)
+  );
 }
 
 function fadeEnd(seconds: number): void {
@@ -103,7 +105,12 @@ function awaitPoint(overlap: Overlap): void {
 async function startCrossfade(overlap: Overlap): Promise<void> {
   const { player, token, end } = overlap;
   const isReady = player.isReady && !state.isRepeat && state.isPlaying && canOverlap();
-  const hasTaken = isReady && (await player.takeOver().then(() => true).catch(() => false));
+  const hasTaken =
+    isReady &&
+    (await player
+      .takeOver()
+      .then(() => true)
+      .catch(() => false));
   if (prepared !== overlap) return;
   if (hasTaken && token === state.loadToken) {
     prepared = null;

@@ -5,11 +5,7 @@
 
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import {
-  miniLyricsShown,
-  updateMiniLyricsHighlight,
-  updateSyncedLyricsHighlight,
-} from '../neighbours';
+import { miniLyricsShown, updateMiniLyricsHighlight, updateSyncedLyricsHighlight } from '../neighbours';
 import { currentPosition } from '../place';
 import { isDraggingScrubber, trackDuration } from '../scrubber';
 import { surfaceOf } from './drawing/canvases';

@@ -36,7 +36,9 @@ export class TailPlayer {
   }
 
   get isReady(): boolean {
-    return this.channel !== null && !this.audio.seeking && this.audio.readyState >= this.audio.HAVE_FUTURE_DATA;
+    return (
+      this.channel !== null && !this.audio.seeking && this.audio.readyState >= this.audio.HAVE_FUTURE_DATA
+    );
   }
 
   get isPlaying(): boolean {

@@ -25,10 +25,10 @@ export function surfaceOf(name: Name): Surface | undefined {
 
 /** After a change of how sharp canvases are drawn. */
 export function resizeCanvases(): void {
-  for (const surface of surfaces.values()) fit(surface, surface.width, surface.height);
+  for (const surface of surfaces.values()) sizeTo(surface, surface.width, surface.height);
 }
 
-function fit(surface: Surface, width: number, height: number): void {
+function sizeTo(surface: Surface, width: number, height: number): void {
   if (surface.fit(width, height, window.devicePixelRatio || 1)) wakeRenderLoop();
 }
 
@@ -36,7 +36,7 @@ export function setUpCanvases(): void {
   const observer = new ResizeObserver((entries) => {
     for (const { target, contentRect } of entries) {
       const surface = [...surfaces.values()].find(({ canvas }) => canvas === target);
-      if (surface) fit(surface, contentRect.width, contentRect.height);
+      if (surface) sizeTo(surface, contentRect.width, contentRect.height);
     }
   });
   for (const [name, id] of Object.entries(IDS)) {

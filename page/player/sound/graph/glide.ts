@@ -2,7 +2,12 @@
 const SMOOTH_S = 0.01;
 
 /** Moves a value of the graph without a step; while the sound sleeps there is nothing to smooth. */
-export function glide(context: AudioContext, param: AudioParam, value: number, timeConstant = SMOOTH_S): void {
+export function glide(
+  context: AudioContext,
+  param: AudioParam,
+  value: number,
+  timeConstant = SMOOTH_S,
+): void {
   if (context.state !== 'running') {
     jump(param, value);
     return;

@@ -45,15 +45,15 @@ function builtin(id: string, name: string, values: Partial<Tempo>): TempoPreset 
 /** The four values of an entry; what it lacks comes from the base. */
 export function normalizeEntry(entry: unknown, base: TrackAudio = NORMAL): TrackAudio {
   const given = isRecord(entry) ? entry : {};
-  const valueOf = (key: keyof TrackAudio) => {
+  const cleaned = (key: keyof TrackAudio) => {
     const value = held(given[key], RANGES[key], held(base[key], RANGES[key], NORMAL[key]));
     return key === 'pitch' ? Math.round(value) : Math.round(value * 100) / 100;
   };
   return {
-    speed: valueOf('speed'),
-    speedPitch: valueOf('speedPitch'),
-    pitch: valueOf('pitch'),
-    volume: valueOf('volume'),
+    speed: cleaned('speed'),
+    speedPitch: cleaned('speedPitch'),
+    pitch: cleaned('pitch'),
+    volume: cleaned('volume'),
   };
 }
 
