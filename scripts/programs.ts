@@ -24,17 +24,17 @@ const programs = {
     debian: 'ffmpeg',
     elsewhere: 'Install ffmpeg (macOS: brew install ffmpeg, Windows: winget install ffmpeg).',
   },
-  openssl: {
-    name: 'openssl',
-    find: () => findOnPath('openssl'),
-    debian: 'openssl',
-    elsewhere: 'Install openssl.',
-  },
   ip: {
     name: 'iproute2',
     find: () => findOnPath('ip'),
     debian: 'iproute2',
     elsewhere: 'Install iproute2.',
+  },
+  xz: {
+    name: 'xz',
+    find: () => findOnPath('xz'),
+    debian: 'xz-utils',
+    elsewhere: 'Install xz.',
   },
 } satisfies Record<string, Program>;
 

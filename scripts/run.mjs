@@ -16,8 +16,14 @@ if (Number(process.versions.node.split('.')[0]) < 20) {
 }
 installPackages();
 process.chdir(root);
-const { run } = await import(pathToFileURL(await bundle(command)).href);
-process.exitCode = (await run(args)) ?? 0;
+try {
+  const { run } = await import(pathToFileURL(await bundle(command)).href);
+  process.exitCode = (await run(args)) ?? 0;
+} catch (error) {
+  // A failed build has printed its errors already.
+  if (!error.errors) console.error(error);
+  process.exitCode = 1;
+}
 
 function installPackages() {
   const wanted = createHash('sha256')

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { NO_WORLD } from '../tests/world/namespace';
 import { buildAll } from './build';
 import { ensurePrograms } from './programs';
 
@@ -36,12 +37,15 @@ const wholeApplication: Step = {
 /** `npm test`: everything; `npm test -- FILES` runs only the tests of these files. */
 export async function run(args: string[]): Promise<number> {
   const files = args.filter((arg) => arg !== '--');
-  if (!ensurePrograms('browser', 'ffmpeg', 'openssl', 'ip')) return 1;
+  const forWorld = process.platform === 'linux' ? (['ip', 'xz'] as const) : [];
+  if (!ensurePrograms('browser', 'ffmpeg', ...forWorld)) return 1;
   await buildAll();
   if (files.length) return await runFiles(files);
   const failed: string[] = [];
   for (const step of [...checks, wholeApplication]) {
-    if ((await runStep(step)) !== 0) failed.push(step.name);
+    const code = await runStep(step);
+    if (code === NO_WORLD) console.log(`Skipped: ${step.name}`);
+    else if (code !== 0) failed.push(step.name);
   }
   console.log(failed.length ? `\nFailed: ${failed.join(', ')}` : '\nEverything passed.');
   return failed.length ? 1 : 0;

@@ -1,4 +1,7 @@
+import { mkdtempSync } from 'node:fs';
 import http, { type IncomingHttpHeaders, type OutgoingHttpHeaders } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { core, getServerToken, livePort, setUpCore } from '../../server/core';
 import { startServer, stopServer } from '../../server/frame';
@@ -9,10 +12,11 @@ export interface Answer {
   body: Buffer;
 }
 
-/** The local API as the application runs it, in this process and with the world's data folder. */
+/** Each test file has its own, so that no cached song reaches the next one. */
+const dataDir = mkdtempSync(join(tmpdir(), 'selvo-data-'));
+
+/** The local API as the application runs it, in this process. Opened again, it finds its data as it was. */
 export async function openServer(): Promise<void> {
-  const dataDir = process.env.PLOVIK_DATA_DIR;
-  if (!dataDir) throw new Error('no data folder of our own');
   setUpCore({ dataDir, log: () => {} });
   await startServer(0);
 }
