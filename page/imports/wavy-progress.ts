@@ -12,6 +12,7 @@ export function createWavyProgress(container: Element): WavyProgress {
   const drawing = document.createElementNS(SVG, 'svg');
   drawing.setAttribute('class', 'wavy');
   drawing.setAttribute('viewBox', '0 0 240 12');
+  drawing.setAttribute('height', '12');
   drawing.setAttribute('preserveAspectRatio', 'none');
   drawing.setAttribute('aria-hidden', 'true');
   const [track, fill] = [wave('wavy-track'), wave('wavy-fill')];
