@@ -1,6 +1,6 @@
 /** The progress bar: a travelling wave up to the knob, a straight rail after it. */
 
-import { colours } from './colours';
+import { canvasColours } from '../../../look/canvas-colours';
 import type { Surface } from './surface';
 
 /** The line's round ends need this much room. */
@@ -37,6 +37,7 @@ export function resetProgressBar(): void {
 export function drawProgressBar(surface: Surface, motion: Motion): void {
   const { context: c, width, height } = surface;
   if (!c) return;
+  const { lit, ink } = canvasColours();
   move(motion);
   const x = MARGIN + progress * (width - 2 * MARGIN);
   if (motion.isDragging && knobX !== null) phase += (x - knobX) * WAVE_NUMBER;
@@ -54,7 +55,7 @@ export function drawProgressBar(surface: Surface, motion: Motion): void {
 
   if (railStart < width - MARGIN && !look.contains('no-progress-bg')) {
     c.globalAlpha = 0.3;
-    c.strokeStyle = colours.ink;
+    c.strokeStyle = ink;
     c.lineWidth = RAIL_WIDTH;
     c.beginPath();
     c.moveTo(railStart, middle);
@@ -63,8 +64,8 @@ export function drawProgressBar(surface: Surface, motion: Motion): void {
     c.globalAlpha = 1;
   }
 
-  c.strokeStyle = colours.primary;
-  c.fillStyle = colours.primary;
+  c.strokeStyle = lit;
+  c.fillStyle = lit;
   if (playedEnd > MARGIN) {
     const swing = look.contains('no-wavy') ? 0 : AMPLITUDE;
     c.lineWidth = PLAYED_WIDTH;

@@ -1,10 +1,10 @@
 /** The music's spectrum: small or wide in the player bar, and in the karaoke view. */
 
+import { canvasColours } from '../../../look/canvas-colours';
 import { reducesMotion } from '../../../look/reduced-motion';
 import { state } from '../../../shell/state';
 import { audioEngine } from '../engine';
 import { surfaceOf } from './canvases';
-import { colours } from './colours';
 import { drawConnectedLiquidWave } from './liquid-wave';
 import type { Surface } from './surface';
 
@@ -55,7 +55,7 @@ function drawSmall(surface: Surface): void {
   surface.clear();
   if (!c || !state.isPlaying) return;
   const heights = Array.from({ length: 12 }, (_, i) => Math.max(2, ((levels[2 * i] ?? 0) / 255) * 20));
-  c.fillStyle = colours.ink;
+  c.fillStyle = canvasColours().ink;
   drawBars(surface, heights, { left: 0, width: 3, gap: 2, radius: Math.min(2, height) });
 }
 
@@ -66,9 +66,10 @@ function drawBackdrop(surface: Surface): void {
   backdropHeights = nextHeights(backdropHeights, 26, { floor: 3, range: ceiling - 3, power: 1.25 });
   surface.clear();
   if (!c || !backdropHeights.length) return;
+  const { lit } = canvasColours();
   const light = c.createLinearGradient(0, height, 0, height - ceiling);
-  light.addColorStop(0, colours.primary);
-  light.addColorStop(1, `rgb(from ${colours.primary} r g b / 0)`);
+  light.addColorStop(0, lit);
+  light.addColorStop(1, `rgb(from ${lit} r g b / 0)`);
   c.fillStyle = light;
   const heights = [...backdropHeights.toReversed(), ...backdropHeights];
   const gap = 2;
