@@ -9,7 +9,10 @@ export function setUpDropdown(name: string): () => void {
     trigger?.setAttribute('aria-expanded', String(isOpen));
   };
   const close = () => setOpen(false);
-  trigger?.addEventListener('click', () => setOpen(!dropdown?.classList.contains('open')));
+  trigger?.addEventListener('click', () => {
+    setOpen(!dropdown?.classList.contains('open'));
+    byId(`${name}-menu`)?.scrollIntoView({ block: 'nearest' });
+  });
   document.addEventListener('click', ({ target }) => {
     if (target instanceof Node && !dropdown?.contains(target)) close();
   });
