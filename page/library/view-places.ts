@@ -2,7 +2,6 @@
 
 import { byId } from '../shell/elements';
 import type { ViewName } from '../shell/records';
-import { state } from '../shell/state';
 import { afterViewChange, beforeViewChange } from '../shell/views';
 
 /** Opened from a place in another view, to which Back returns. */
