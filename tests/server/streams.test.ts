@@ -1,5 +1,7 @@
 import { execFile } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ownAddress } from '../../server/core';
@@ -14,12 +16,20 @@ import { clients } from '../world/services/youtube-media';
 import { videoOf } from '../world/services/youtube-music';
 import { askJson, openServer, stopServer } from './local-server';
 
-beforeAll(openServer);
+beforeAll(async () => {
+  // Searches of earlier tests may have gone on preparing songs.
+  await world.reset();
+  // What is kept on disk here would change what other tests find.
+  await openServer();
+});
 afterEach(async () => {
   vi.restoreAllMocks();
-  if (inWorld) await world.reset();
+  await world.reset();
 });
-afterAll(stopServer);
+afterAll(async () => {
+  await stopServer();
+  vi.unstubAllEnvs();
+});
 
 // Streams are remembered, so every test plays songs of its own.
 function songQuery(title: string): Record<string, string> {
@@ -57,7 +67,7 @@ test.runIf(inWorld)('a found song streams without yt-dlp, from wherever the list
   expect(jump.status).toBe(206);
   expect(sound.subarray(1_000_000, 1_001_000).equals(Buffer.from(await jump.arrayBuffer()))).toBe(true);
 
-  expect(await runs()).toBe(0);
+  expect((await world.asked('yt-dlp')).map(({ path }) => path)).toEqual([]);
   for (const { headers } of await world.asked('googlevideo.com')) {
     expect(headers['user-agent']).toBe(clients.VISIONOS);
     expect(headers).not.toHaveProperty('cookie');
