@@ -3,7 +3,7 @@
 import type { Track } from '../../shared/track';
 import { icon } from '../shell/icons';
 import { artVariants, listThumb } from './cover-sizes';
-import { getTrackThumbUrl, trackArtCandidates } from './covers';
+import { getTrackThumbUrl, isOwnCover, trackArtCandidates } from './covers';
 import { rememberTrackArt } from './saved-covers';
 
 interface Tries {
@@ -53,7 +53,8 @@ export function nextTrackArt(image: HTMLImageElement): boolean {
   const { addresses } = triesOf(image);
   const failed = addressIn(image);
   addresses.add(failed);
-  if (artFailed.size < MAX_FAILED) artFailed.add(failed);
+  // The cover of an own file may be found at any moment.
+  if (artFailed.size < MAX_FAILED && !isOwnCover(failed)) artFailed.add(failed);
 
   const next = [full, ...(JSON.parse(art) as string[]), ...artVariants(failed)].find(
     (one) => isWorthTrying(one) && !addresses.has(one),

@@ -23,18 +23,25 @@ export function getTrackThumbUrl(track: Track | null | undefined): string {
   return track ? (chosenCovers(track)[0] ?? framesOfTrack(track)[0] ?? '') : '';
 }
 
-/** Every picture worth trying. The last one asks the server, which can find a cover by artist and title. */
+/**
+ * Every picture worth trying. The last one asks the server, which can find a cover by artist and title; for the
+ * listener's own files it does so by itself, as slowly as the store wants it.
+ */
 export function trackArtCandidates(track: Track | null | undefined): string[] {
   if (!track) return [];
   const covers = new Set<string>();
   for (const cover of chosenCovers(track)) for (const one of [cover, ...artVariants(cover)]) covers.add(one);
   for (const frame of framesOfTrack(track)) covers.add(frame);
-  if (track.title) {
+  if (track.title && !isOwnFile(track)) {
     const url = [...covers].find((cover) => cover.startsWith('http') && !cover.startsWith(OWN_SERVER)) ?? '';
     const { artist = '', title } = track;
     covers.add(tokenUrl(apiUrl('/api/image-proxy', { url, artist, title })));
   }
   return [...covers];
+}
+
+function isOwnFile({ platform, id }: Track): boolean {
+  return platform === 'local' && id.startsWith('local_');
 }
 
 export function trackYoutubeId(track: SongLike): string {
@@ -55,6 +62,10 @@ function chosenCovers(track: PicturedTrack): string[] {
   const covers = named.filter((address) => typeof address === 'string' && address !== '') as string[];
   if (track.platform === 'local') covers.push(apiUrl('/api/local-cover', { id: track.id }));
   return covers.map(addressOfThisRun);
+}
+
+export function isOwnCover(address: string): boolean {
+  return OWN_COVER.test(address);
 }
 
 /** Pictures of the local server answer to the present port and token only. */

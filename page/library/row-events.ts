@@ -1,11 +1,11 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
 import { api } from '../shell/api';
-import { el } from '../shell/elements';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
-import { I18N, Tm } from '../shell/words';
+import { Tm } from '../shell/words';
 import { toggleFavoriteTrack, updateLocalBadge } from './favorites';
+import { renderLocalView } from './local-files';
 import { playRow } from './row-play';
 import { openTrackContextMenu } from './song-menu';
 import { renderTracks } from './track-list';
@@ -64,15 +64,12 @@ async function removeOwnFile({ track, tracks, context }: RowSong, list: HTMLElem
     return;
   }
   state.localTracks = state.localTracks.filter(({ id }) => id !== track.id);
-  const left = tracks.filter((other) => other !== track);
-  renderTracks(list, left, context);
-  updateLocalBadge();
-  if (state.currentView === 'local') showLocalCount(left.length);
+  if (context === 'local') {
+    await renderLocalView(false);
+  } else {
+    const left = tracks.filter((other) => other !== track);
+    renderTracks(list, left, context);
+    updateLocalBadge();
+  }
   showToast(Tm('Removed from library'));
-}
-
-function showLocalCount(shown: number): void {
-  const all = state.localTracks.length;
-  if (el.localSearchInput?.value.trim()) I18N.text(el.localSubtitle, '{0} of {1} tracks', [shown, all]);
-  else I18N.text(el.localSubtitle, '{0} tracks in library', [all]);
 }

@@ -6,6 +6,7 @@ import { nextTrackArt } from './cover-fallbacks';
 import { setUpFavorites, showFavorites } from './favorites';
 import { setUpFavoritesView } from './favorites-view';
 import { setUpHome } from './home';
+import { setUpLocalFiles } from './local-files';
 import { renderHistoryView, setUpPlayViews } from './play-views';
 import { setUpRowEvents } from './row-events';
 import { dedupeFavoriteTracks } from './same-song';
@@ -14,12 +15,14 @@ import { setUpSearch } from './search';
 import { setUpSearchSource } from './search-source';
 import { setUpSidewaysRows } from './sideways-rows';
 import { setUpSongMenu } from './song-menu';
+import { setUpViewPlaces } from './view-places';
 
 export function setUpLibrary(): void {
   window.plovikArtNext = nextTrackArt;
   setUpSongMenu();
   setUpRowEvents();
   setUpSidewaysRows();
+  setUpViewPlaces();
   setUpSavedCovers();
   setUpFavorites();
   setUpFavoritesView();
@@ -27,6 +30,7 @@ export function setUpLibrary(): void {
   setUpSearchSource();
   setUpSearch();
   setUpHome();
+  setUpLocalFiles();
   showFavorites();
 
   whenReloaded(['varnoli_favorites'], () => {

@@ -40,14 +40,18 @@ export function renderTracks(
 
 /** A word in place of the songs. */
 export function renderNotice(container: HTMLElement | null | undefined, text: string): void {
-  if (!container) return;
   const notice = make('p');
   I18N.text(notice, text);
-  listIn(container).leave(make('div', 'list-empty', notice));
+  renderInstead(container, make('div', 'list-empty', notice));
 }
 
 export function renderWaiting(container: HTMLElement | null | undefined): void {
-  if (container) listIn(container).leave(make('div', 'list-empty', make('span', 'spinner')));
+  renderInstead(container, make('div', 'list-empty', make('span', 'spinner')));
+}
+
+/** Something else in place of the songs. */
+export function renderInstead(container: HTMLElement | null | undefined, content: HTMLElement): void {
+  if (container) listIn(container).leave(content);
 }
 
 function listIn(container: HTMLElement): TrackList {

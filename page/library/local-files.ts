@@ -1,0 +1,159 @@
+/** "My files": the listener's own audio files, which list, search and play like any other song. */
+
+import type { Track } from '../../shared/track';
+import { vipAllows } from '../accounts/rights';
+import { api, apiUrl, tokenUrl } from '../shell/api';
+import { pool } from '../shell/base';
+import { byId, el } from '../shell/elements';
+import { state } from '../shell/state';
+import { showToast } from '../shell/toasts';
+import { whenShown } from '../shell/views';
+import { I18N, Tm } from '../shell/words';
+import { updateLocalBadge } from './favorites';
+import { filterTracks } from './filter-tracks';
+import { renderInstead, renderTracks } from './track-list';
+
+const LONGEST_MEASURE_MS = 5000;
+
+const COVER_POLL_MS = 15_000;
+/** Most files bring their cover along, and the server reads it within a moment. */
+const COVER_AFTER_IMPORT_MS = 1500;
+const MOST_COVER_POLLS = 40;
+
+/** French wherever the listener lives, like the rest of what the import says. */
+const REFUSALS = {
+  format: 'format non pris en charge',
+  empty: 'fichier vide',
+  too_big: 'trop lourd (500 Mo au plus)',
+  not_audio: 'pas un fichier audio',
+  too_much: 'import trop lourd (10 Go au plus)',
+};
+
+let isListKnown = false;
+/** What the page says while it holds no song at all. */
+let emptyNotice: HTMLElement | null = null;
+
+let localCoverRefreshTimer = 0;
+let localCoverRefreshCount = 0;
+
+// ---- Import
+
+export async function importLocalFiles({ folder = false } = {}): Promise<void> {
+  const { hostAPI } = window;
+  if (!hostAPI?.importAudioFiles || !vipAllows('music.import')) return;
+  try {
+    const files = (await hostAPI.importAudioFiles(folder ? { folder } : undefined)) ?? [];
+    tellRefused(files.filter((file) => 'rejected' in file));
+    const items = files.filter((file) => 'id' in file);
+    if (!items.length) return;
+
+    const answer = await api('POST /api/library-add', { body: { items } });
+    if (!answer.success) throw new Error(answer.error);
+    if (state.currentView === 'local') void renderLocalView();
+    await pool(items, 2, measure);
+    await renderLocalView();
+    scheduleLocalCoverRefresh(COVER_AFTER_IMPORT_MS);
+    showToast(Tm('Added {0} tracks', [items.length]), 'success');
+  } catch (error) {
+    console.warn('Import failed:', error);
+  }
+}
+
+function tellRefused(refused: { rejected: string; why: keyof typeof REFUSALS }[]): void {
+  const [first] = refused;
+  if (!first) return;
+  const reason = REFUSALS[first.why] ?? 'refusé';
+  const message =
+    refused.length === 1
+      ? `« ${first.rejected} » non ajouté : ${reason}`
+      : `${refused.length} fichiers non ajoutés (dont « ${first.rejected} » : ${reason})`;
+  showToast(message, 'error', 6000);
+}
+
+/** Tells the server how long a file plays. */
+async function measure({ id }: { id: string }): Promise<void> {
+  const duration = Math.round(await lengthOf(tokenUrl(apiUrl('/api/library-file', { id }))));
+  if (!Number.isFinite(duration) || duration <= 0) return;
+  await api('POST /api/library-update', { body: { id, duration } }).catch(() => {});
+}
+
+async function lengthOf(address: string): Promise<number> {
+  const audio = new Audio();
+  audio.preload = 'metadata';
+  const seconds = await new Promise<number>((resolve) => {
+    audio.addEventListener('loadedmetadata', () => resolve(audio.duration));
+    audio.addEventListener('error', () => resolve(0));
+    setTimeout(resolve, LONGEST_MEASURE_MS, 0);
+    audio.src = address;
+  });
+  audio.removeAttribute('src');
+  audio.load();
+  return seconds;
+}
+
+// ---- The page
+
+export async function renderLocalView(forceFetch = true): Promise<void> {
+  if (isListKnown) draw();
+  if (!forceFetch && isListKnown) return;
+  await fetchLocalTracks();
+  draw();
+}
+
+async function fetchLocalTracks(): Promise<void> {
+  const tracks = await api('GET /api/library').catch(() => null);
+  if (!Array.isArray(tracks)) return;
+  isListKnown = true;
+  // A song keeps its record, and with it its row on screen, until its cover changes.
+  const known = new Map(state.localTracks.map((track) => [track.id, track]));
+  state.localTracks = tracks.map((track) => {
+    const old = known.get(track.id);
+    return old?.thumbnail === track.thumbnail ? Object.assign(old, track) : track;
+  });
+}
+
+function draw(): void {
+  updateLocalBadge();
+  scheduleLocalCoverRefresh();
+  const { localTracks } = state;
+  const shown = filterTracks(localTracks, el.localSearchInput?.value);
+  if (shown === localTracks) I18N.text(el.localSubtitle, '{0} tracks in library', [localTracks.length]);
+  else I18N.text(el.localSubtitle, '{0} of {1} tracks', [shown.length, localTracks.length]);
+  if (localTracks.length || !emptyNotice) renderTracks(el.localTracksList, shown, 'local');
+  else renderInstead(el.localTracksList, emptyNotice);
+}
+
+/** The server finds covers in the background: as long as some are missing, the open page asks for them. */
+export function scheduleLocalCoverRefresh(delayMs = COVER_POLL_MS): void {
+  clearTimeout(localCoverRefreshTimer);
+  if (state.localTracks.every(hasCover)) localCoverRefreshCount = 0;
+  else if (localCoverRefreshCount < MOST_COVER_POLLS) {
+    localCoverRefreshTimer = window.setTimeout(() => void refreshCovers(), delayMs);
+  }
+}
+
+async function refreshCovers(): Promise<void> {
+  if (state.currentView !== 'local') return;
+  localCoverRefreshCount++;
+  const before = state.localTracks.filter(hasCover).length;
+  await fetchLocalTracks();
+  if (state.localTracks.filter(hasCover).length === before) scheduleLocalCoverRefresh();
+  else draw();
+}
+
+function hasCover({ thumbnail }: Track): boolean {
+  return thumbnail !== '';
+}
+
+export function setUpLocalFiles(): void {
+  emptyNotice = el.localTracksList?.querySelector<HTMLElement>('.list-empty') ?? null;
+  whenShown('local', () => void renderLocalView());
+  el.localSearchInput?.addEventListener('input', () => void renderLocalView(false));
+  for (const button of [el.btnAddLocalFiles, el.btnAddLocalFilesEmpty]) {
+    button?.addEventListener('click', () => void importLocalFiles());
+  }
+  const addFolder = byId('btn-add-local-folder');
+  addFolder?.classList.toggle('hidden', !window.hostAPI?.importAudioFiles);
+  addFolder?.addEventListener('click', () => void importLocalFiles({ folder: true }));
+  void fetchLocalTracks().then(updateLocalBadge);
+}

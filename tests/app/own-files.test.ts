@@ -1,0 +1,90 @@
+import { execFileSync } from 'node:child_process';
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { inWorld } from '../world/control';
+import { Application } from './application';
+
+const cover = resolve('tests/world/covers/low-water.jpg');
+
+describe.skipIf(!inWorld)('own files', () => {
+  let app: Application;
+  let page: Page;
+  let folder: string;
+  let answers: string;
+
+  beforeAll(async () => {
+    folder = mkdtempSync(join(process.env.TMPDIR ?? '', 'music-'));
+    answers = join(folder, 'answers.json');
+    await start();
+  });
+  afterAll(() => app?.close());
+
+  async function start(): Promise<void> {
+    const home = app?.home;
+    app = await Application.launch({ ...(home && { home }), env: { PLOVIK_DIALOG_ANSWERS: answers } });
+    page = await app.openMusic();
+  }
+
+  /** A tone of its own with a picture inside, as people's files are. */
+  function song(path: string, seconds: number): void {
+    const tone = ['-f', 'lavfi', '-i', `sine=duration=${seconds}`];
+    const picture = ['-i', cover, '-map', '0', '-map', '1', '-c:v', 'copy', '-disposition:v', 'attached_pic'];
+    execFileSync('ffmpeg', ['-v', 'error', ...tone, ...picture, path]);
+  }
+
+  const rows = () => page.locator('#local-tracks-list .track-row');
+  const toast = () => page.locator('.plovik-toast');
+
+  test('a folder’s song plays with its cover, and one message tells of what was no song', async () => {
+    const albums = join(folder, 'albums', 'Salt');
+    mkdirSync(albums, { recursive: true });
+    song(join(albums, '07 - Maren Oriel - Low Water.mp3'), 65);
+    copyFileSync(cover, join(albums, 'cover.mp3'));
+    writeFileSync(join(albums, 'empty.flac'), '');
+    writeFileSync(answers, JSON.stringify([join(folder, 'albums')]));
+
+    await page.locator('#nav-local').click();
+    await page.getByText('No local tracks in library yet.').waitFor();
+    await page.locator('#btn-add-local-folder').click();
+    await toast().waitFor();
+    expect(await toast().innerText()).toMatch(/^2 fichiers non ajoutés \(dont « .+ » : .+\)$/);
+    await check();
+    expect(readdirSync(join(app.home, 'selvo', 'library'))).toHaveLength(1);
+  });
+
+  /** The song stands there whole and sounds. */
+  async function check(): Promise<void> {
+    await rows().waitFor();
+    expect(await rows().locator('.track-title').innerText()).toBe('Low Water');
+    expect(await rows().locator('.track-artist').innerText()).toBe('Maren Oriel');
+    await rows().getByText('1:05').waitFor();
+    await page.waitForFunction(() => {
+      const picture = document.querySelector<HTMLImageElement>('#local-tracks-list img');
+      return picture && picture.naturalWidth > 100;
+    });
+    await rows().click();
+    await page.waitForFunction(() => (window.PlovikCore?.audio.currentTime ?? 0) > 0.3);
+    expect(await page.locator('#playbar-title').innerText()).toBe('Low Water');
+  }
+
+  test('all of it is there after a restart, and no secret of the run was stored', async () => {
+    await rows().hover();
+    await rows().locator('.btn-row-fav').click();
+    await page.waitForFunction(() => localStorage.getItem('varnoli_favorites')?.includes('Low Water'));
+    const stored = await page.evaluate(() =>
+      Array.from({ length: localStorage.length }, (_, index) =>
+        localStorage.getItem(localStorage.key(index) ?? ''),
+      ).join('\n'),
+    );
+    expect(stored).toContain('Low Water');
+    expect(stored).not.toContain('127.0.0.1');
+
+    await app.quit();
+    await start();
+    expect(await page.locator('#local-count').innerText()).toBe('1');
+    await page.locator('#nav-local').click();
+    await check();
+  });
+});
