@@ -1,7 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
+import { readdirSync, readFileSync } from 'node:fs';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ownAddress } from '../../server/core';
@@ -19,17 +17,13 @@ import { askJson, openServer, stopServer } from './local-server';
 beforeAll(async () => {
   // Searches of earlier tests may have gone on preparing songs.
   await world.reset();
-  // What is kept on disk here would change what other tests find.
   await openServer();
 });
 afterEach(async () => {
   vi.restoreAllMocks();
   await world.reset();
 });
-afterAll(async () => {
-  await stopServer();
-  vi.unstubAllEnvs();
-});
+afterAll(stopServer);
 
 // Streams are remembered, so every test plays songs of its own.
 function songQuery(title: string): Record<string, string> {
