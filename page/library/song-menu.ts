@@ -1,5 +1,6 @@
 /** The menu of a song, wherever its row stands. */
 
+import { openDownloadModal } from '../imports/download-dialog';
 import { icon } from '../shell/icons';
 import { I18N } from '../shell/words';
 import { isFavorite, toggleFavoriteTrack } from './favorites';
@@ -52,6 +53,9 @@ function itemsFor(song: RowSong): Item[] {
       icon: isOn ? 'heart-on' : 'heart',
       run: () => toggleFavoriteTrack(track),
     },
+    ...(track.platform === 'local'
+      ? []
+      : [{ label: 'Download…', icon: 'download', run: () => openDownloadModal(track) }]),
   ];
 }
 
