@@ -54,6 +54,8 @@ export function openRequest(
       agent: target ? agents.tested : agents.plain,
       lookup: target && answerAlways(target),
       maxHeaderSize: MAX_HEADER_BYTES,
+      // Holds while the connection is being made too, which the call below alone would not.
+      timeout: idleMs,
     });
     let answer: IncomingMessage | undefined;
     outgoing.setTimeout(idleMs, () =>
