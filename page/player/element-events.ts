@@ -5,7 +5,7 @@ import { state } from '../shell/state';
 import { updateDiscordPresence } from './discord-presence';
 import { formatDuration } from './duration';
 import { isSameId } from './histories';
-import { markLoadPlayed, setTrackLoading } from './loading';
+import { markLoadHeard, setTrackLoading } from './loading';
 import { registerMediaActions } from './media-commands';
 import {
   applyM3Cover,
@@ -80,7 +80,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
   playing() {
     cancelStallWatch();
     endFailStreak();
-    markLoadPlayed();
+    markLoadHeard();
     setTrackLoading(false);
     crossfadeFadeIn();
     if (isPausing()) return;

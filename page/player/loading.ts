@@ -10,7 +10,9 @@ const LOAD_WATCH_MS = 15_000;
 
 let watch = 0;
 let watchedToken = -1;
-let playedToken = -1;
+/** The load that has sounded, and whether its sound was lost again since. */
+let heardToken = -1;
+let isSoundLost = false;
 
 /** The only writer of `trackLoading`. */
 export function setTrackLoading(on: boolean): void {
@@ -23,13 +25,18 @@ export function setTrackLoading(on: boolean): void {
 }
 
 /** From here on this load can stall, but no longer fail to start. */
-export function markLoadPlayed(): void {
-  playedToken = state.loadToken;
+export function markLoadHeard(): void {
+  heardToken = state.loadToken;
+  isSoundLost = false;
 }
 
-/** The current song lost its sound and needs it again. */
+export function isLoadHeard(): boolean {
+  return heardToken === state.loadToken;
+}
+
+/** The current song has no sound, or no more, and needs it again. */
 export function loadAgain(): void {
-  playedToken = -1;
+  isSoundLost = true;
   setTrackLoading(true);
 }
 
@@ -42,13 +49,19 @@ function watchLoading(): void {
   watch = window.setTimeout(() => {
     watch = 0;
     // A playing song can be "loading" too, while My Wave chooses what follows it.
-    if (token !== state.loadToken || !state.trackLoading || token === playedToken) return;
+    if (token !== state.loadToken || !state.trackLoading || (isLoadHeard() && !isSoundLost)) return;
     console.warn('Track playback: still loading after 15 s');
     // A fresh lookup arms the watch again, for one more time.
     if (!retryFresh(token, state.currentTrack)) {
       giveUp(token, Tm('Could not play this song. Try again or skip.'));
     }
   }, LOAD_WATCH_MS);
+}
+
+/** For a load that has waited for its network: the time for this try begins now. */
+export function restartLoadWatch(): void {
+  stopWatch();
+  watchLoading();
 }
 
 function stopWatch(): void {

@@ -284,6 +284,36 @@ test('a stream that stops delivering goes on where it stopped, unless the listen
   expect(audio.currentTime).toBe(90);
 });
 
+test('a song whose network goes away waits for it, and a pause meanwhile stays a pause', async () => {
+  void playTrack(song('a'));
+  await hear();
+  const loseNetwork = async () => {
+    server.answers['/api/stream-info'] = () => ({ success: false, error: 'Gone' });
+    audio.currentTime = 90;
+    audio.fail(2);
+    await settle(20_000);
+    expect(state.trackLoading).toBe(true);
+    server.answers['/api/stream-info'] = () => streamOf('a');
+  };
+  await loseNetwork();
+  await settle(10_000);
+  await hear();
+  expect(playing()).toBe('a');
+  expect(audio.currentTime).toBe(90);
+
+  audio.currentTime = 120;
+  await settle();
+  await loseNetwork();
+  togglePlayPause();
+  await settle(60_000);
+  expect(playing()).toBe(null);
+  togglePlayPause();
+  await hear();
+  expect(playing()).toBe('a');
+  expect(audio.currentTime).toBe(90);
+  expect(said).toEqual([]);
+});
+
 test('a load that hangs is looked up again once, then given up', async () => {
   void playTrack(song('a'));
   await settle(14_000);

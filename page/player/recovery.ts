@@ -13,12 +13,12 @@ import { currentPosition, keepPlace } from './place';
 import { updatePlayPauseButton } from './play-button';
 import { logPlaybackIssue } from './playback-log';
 import { playNext, queueFinished } from './queue-moves';
+import { planRetry } from './retries';
 import { applyAudioSettings } from './sound/engine';
 import { cancelRequest, findStream, newRequest, StreamError, startUnlessPaused, unloadAudio } from './stream';
 
 const SKIP_DELAY_MS = 1200;
 const MAX_SKIPS = 5;
-const STRETCH_S = 10;
 
 /** Media error codes that another way to the same stream can cure. */
 const NETWORK = 2;
@@ -29,8 +29,6 @@ let skipOnFailToken = -1;
 let skippingToken = -1;
 /** Songs skipped in a row. */
 let failStreak = 0;
-/** A load gets one fresh lookup, and another one for every stretch of the song that it then played. */
-let freshRetry = { token: -1, position: 0 };
 let proxyFallback: { token: number; track: Track; url: string } | null = null;
 
 export function skipOnFailure(token: number): void {
@@ -77,17 +75,16 @@ function tryProxyFallback(token: number, track: Track): boolean {
 /** Has the server find the song's stream anew instead of answering what it remembers. */
 export function retryFresh(token: number, track: Track | null): boolean {
   if (!track || !isCurrent(token, track) || !state.trackLoading) return false;
-  const position = currentPosition();
-  const isUsedUp = token === freshRetry.token && position < freshRetry.position + STRETCH_S;
-  if (isUsedUp || token === skippingToken) return false;
-  if (track.platform === 'local' || !navigator.onLine) return false;
-  freshRetry = { token, position };
-  console.warn('Track playback: retrying with a fresh lookup');
+  if (track.platform === 'local' || token === skippingToken) return false;
+  const started = planRetry(() => {
+    console.warn('Track playback: retrying with a fresh lookup');
+    void loadStream(track, true);
+  });
+  if (!started) return false;
   keepPlace();
   unloadAudio();
   loadAgain();
   updatePlayPauseButton(false, true);
-  void loadStream(track, true);
   return true;
 }
 

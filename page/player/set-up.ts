@@ -12,6 +12,7 @@ import { setPlayPauseState } from './play-button';
 import { playNext, playPrev } from './queue-moves';
 import { setUpQueueSaves } from './queue-store';
 import { setUpRename } from './rename';
+import { setUpRetries } from './retries';
 import { setUpScrubber } from './scrubber';
 import { setUpSleepTimer } from './sleep-timer';
 import { setUpSoundRoom } from './sound/set-up';
@@ -30,6 +31,7 @@ export function setUpPlayer(): void {
   setUpElementEvents();
   setUpTrims();
   setupStreamTimeout();
+  setUpRetries();
   setUpWarmUp();
   setUpContinuation();
   setUpMediaCommands();

@@ -132,11 +132,11 @@ export async function playSmooth(): Promise<void> {
 }
 
 function playRefused(error: unknown, isReplaced: boolean): void {
-  // A newer pause or song interrupted it.
-  if (error instanceof DOMException && error.name === 'AbortError') return;
+  // A newer pause, song or stream interrupted it.
+  if (isReplaced || (error instanceof DOMException && error.name === 'AbortError')) return;
   logPlaybackIssue('Play error', error);
   // A media error has an event of its own.
-  if (isReplaced || el.nativeAudio.error || !el.nativeAudio.paused) return;
+  if (el.nativeAudio.error || !el.nativeAudio.paused) return;
   if (retryFresh(state.loadToken, state.currentTrack)) return;
   setTrackLoading(false);
   markPaused();
