@@ -1,6 +1,7 @@
 /** Settings, Theme, Colors: mode, accent, intensity, brightness and palette style. */
 
-import { el } from '../shell/elements';
+import { getAdv, setAdv } from '../shell/base';
+import { byId, el } from '../shell/elements';
 import type { ThemeMode } from '../shell/records';
 import { state } from '../shell/state';
 import { clamp, hexToHsl, hslToHex } from './colour';
@@ -32,6 +33,7 @@ export function setUpColourSettings(): void {
   setUpHue();
   setUpSlider('Intensity', MUSIC_KEYS.intensity);
   setUpSlider('Brightness', MUSIC_KEYS.brightness);
+  setUpIntensityBg();
   wireSettingDropdown({
     name: 'palette-style',
     key: MUSIC_KEYS.style,
@@ -119,5 +121,17 @@ function livePreview(change: Partial<Look>): void {
   requestAnimationFrame(() => {
     if (preview) applyTheme({ ...storedLook(), ...preview });
     preview = null;
+  });
+}
+
+function setUpIntensityBg(): void {
+  const button = byId('btn-intensity-bg');
+  button?.classList.toggle('active', getAdv('intensity_bg', false));
+  button?.addEventListener('click', () => {
+    const isOn = !button.classList.contains('active');
+    if (isOn && vipLookBlocked()) return;
+    button.classList.toggle('active', isOn);
+    setAdv('intensity_bg', isOn);
+    updateThemeFromState();
   });
 }
