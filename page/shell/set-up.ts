@@ -13,6 +13,7 @@ import { setUpRowHold } from './row-hold';
 import { setUpScale } from './scale';
 import { setUpSettingsFrame } from './settings-frame';
 import { setUpSliderTicks } from './slider-ticks';
+import { setUpSlowPhone } from './slow-phone';
 import { showToast } from './toasts';
 import { setUpViews } from './views';
 import { setUpWindowButtons } from './window';
@@ -34,6 +35,7 @@ export function setUpShell(): void {
   setUpSettingsFrame();
   setUpScale();
   setUpSliderTicks();
+  setUpSlowPhone();
 
   setUpKeys();
   setUpPressFeedback();
