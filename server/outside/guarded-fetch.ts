@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
+import { isIP } from 'node:net';
 import { publicAddressOf, type Resolver } from './public-address';
 import { isRedirect, openRequest, type RequestOptions } from './request';
 
@@ -31,14 +32,16 @@ export class RefusedAddress extends Error {
  * name which changes its mind in between leads nowhere.
  */
 export async function guardedFetch(address: string, options: GuardedOptions = {}): Promise<GuardedAnswer> {
-  const { maxRedirects = 5, signal, resolve } = options;
+  const { maxRedirects = 5, resolve } = options;
+  const find = async (host: string) => {
+    const target = await publicAddressOf(host, resolve);
+    if (!target) throw new RefusedAddress('private host');
+    return target;
+  };
   let url = parse(address);
   for (let redirects = 0; ; redirects++) {
-    const target = await publicAddressOf(url.hostname, resolve);
-    signal?.throwIfAborted();
-    if (!target) throw new RefusedAddress('private host');
-
-    const body = await openRequest(url, options, target);
+    if (isAddress(url)) await find(url.hostname);
+    const body = await openRequest(url, options, find);
     if (!isRedirect(body) || redirects >= maxRedirects) {
       return { status: body.statusCode ?? 0, headers: body.headers, body, redirects };
     }
@@ -65,6 +68,10 @@ export async function readBody(
     pieces.push(piece);
   }
   return Buffer.concat(pieces);
+}
+
+function isAddress({ hostname }: URL): boolean {
+  return isIP(hostname.replace(/^\[|\]$/g, '')) !== 0;
 }
 
 function parse(address: string, base?: URL): URL {

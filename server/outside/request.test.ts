@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openRequest, SilentConnection } from './request';
 
-const here = { address: '127.0.0.1', family: 4 };
+const here = async () => ({ address: '127.0.0.1', family: 4 });
 const usedSockets = new WeakSet<Socket>();
 let server: Server;
 let port = 0;

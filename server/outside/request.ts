@@ -35,15 +35,15 @@ function agentPair(Agent: typeof http.Agent) {
   return { tested: new Agent(options), plain: new Agent(options) };
 }
 
+/** Finds the address to connect to for a name, or fails. */
+export type Finder = (host: string) => Promise<Address>;
+
 /**
  * One request, and its answer as a stream that the caller reads or destroys; redirects are answers too. With a
- * `target` the connection goes there, whatever the name resolves to by now.
+ * `find` each new connection goes where it says, and kept ones are reused only for such requests. A host that
+ * is an address already isn't looked up.
  */
-export function openRequest(
-  url: URL,
-  options: RequestOptions = {},
-  target?: Address,
-): Promise<IncomingMessage> {
+export function openRequest(url: URL, options: RequestOptions = {}, find?: Finder): Promise<IncomingMessage> {
   const { method = 'GET', headers, body, idleMs = 60_000, signal } = options;
   const { open, agents } = clients[url.protocol === 'https:' ? 'https:' : 'http:'];
   return new Promise((resolve, reject) => {
@@ -51,8 +51,8 @@ export function openRequest(
       method,
       headers,
       signal,
-      agent: target ? agents.tested : agents.plain,
-      lookup: target && answerAlways(target),
+      agent: find ? agents.tested : agents.plain,
+      lookup: find && lookUpWith(find),
       maxHeaderSize: MAX_HEADER_BYTES,
       // Holds while the connection is being made too, which the call below alone would not.
       timeout: idleMs,
@@ -68,7 +68,7 @@ export function openRequest(
     outgoing.on('error', (error: NodeJS.ErrnoException) => {
       // A kept connection that the other side had closed meanwhile is no failure of this request.
       const stale = outgoing.reusedSocket && error.code === 'ECONNRESET';
-      if (stale && !answer && !signal?.aborted) resolve(openRequest(url, options, target));
+      if (stale && !answer && !signal?.aborted) resolve(openRequest(url, options, find));
       else reject(error);
     });
     outgoing.end(body);
@@ -89,9 +89,11 @@ export async function openService(
   return openService(new URL(answer.headers.location ?? '', url).href, options, redirectsLeft - 1);
 }
 
-function answerAlways(target: Address): LookupFunction {
-  return (_host, { all }, done) => {
-    if (all) done(null, [target]);
-    else done(null, target.address, target.family);
+function lookUpWith(find: Finder): LookupFunction {
+  return (host, { all }, done) => {
+    find(host).then(
+      (target) => (all ? done(null, [target]) : done(null, target.address, target.family)),
+      (error) => done(error, []),
+    );
   };
 }
