@@ -6,6 +6,7 @@ import Module from 'node:module';
 import { join } from 'node:path';
 import type * as Electron from 'electron';
 import { app } from './app';
+import { unpacked } from './archive';
 import { BrowserWindow } from './browser-window';
 import { ipcMain } from './ipc';
 import { session } from './session';
@@ -48,7 +49,7 @@ const loader = Module as unknown as { _load: Load };
 const load = loader._load;
 loader._load = (request, ...rest) => {
   if (request === 'electron') return electron;
-  return load.call(Module, request === 'original-fs' ? 'fs' : request, ...rest);
+  return load.call(Module, request === 'original-fs' ? 'fs' : unpacked(request), ...rest);
 };
 
 process.on('message', (press: OutsidePress) => pressOutside(press));

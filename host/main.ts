@@ -29,6 +29,7 @@ import { failSmokeRun, isSmokeRun } from './smoke-run';
 import { setUpSystemChannels } from './system-channels';
 import { setUpTray, showTray } from './tray';
 import { setUpUniverses } from './universes';
+import { setUpUpdates } from './update/set-up';
 import { undoBootTry } from './version-choice';
 import { openWindow, setUpWindowChannels } from './window';
 
@@ -78,6 +79,7 @@ function runGUI(): void {
   setUpAppIcon();
   setUpLauncher();
   setUpDiagnostics();
+  setUpUpdates();
 
   app.on('window-all-closed', () => {
     if (process.platform !== 'darwin') app.quit();

@@ -1,12 +1,12 @@
 import { pathToFileURL } from 'node:url';
-import { app, clipboard, shell } from 'electron';
+import { clipboard, shell } from 'electron';
 import { getSystemAudioOutputInfo } from '../server/sound-output';
 import { handle } from './bridge/handle';
 import { pickPath, trNative } from './dialogs';
-import { linkIn } from './links';
 import { createPageErrorLog, logDir } from './logger';
 import { appVersion } from './pages';
 import { readStartupConfig, writeStartupConfig } from './platform';
+import { restart } from './restart';
 
 /** Small services of the system that a page can't reach by itself. */
 export function setUpSystemChannels(): void {
@@ -37,14 +37,4 @@ export function setUpSystemChannels(): void {
 /** The only outside pages that a page may have opened; ordinary links open by themselves. */
 export function isSignInPage(address: string): boolean {
   return /^https:\/\/(accounts\.spotify\.com\/|www\.last\.fm\/api\/auth\/)/.test(address);
-}
-
-function restart(): void {
-  // Packed in one file, the running executable lies in a folder that vanishes with its process.
-  const packed = process.env.APPIMAGE || process.env.PORTABLE_EXECUTABLE_FILE;
-  // A link that this run was opened with has been followed already.
-  const link = linkIn(process.argv);
-  const args = process.argv.slice(1).filter((argument) => argument !== link);
-  app.relaunch({ args, ...(packed ? { execPath: packed } : {}) });
-  app.quit();
 }

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newer } from '../shared/version';
 import {
   type BootState,
@@ -10,6 +10,8 @@ import {
   startChosenVersion,
   undoBootTry,
 } from './version-choice';
+
+vi.mock('original-fs', () => import('node:fs'));
 
 const installed = '2.2.0';
 let dir: string;

@@ -1,5 +1,6 @@
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+// The usual module shows an archive as a folder: one that is damaged would seem to be gone.
+import { existsSync } from 'original-fs';
 import { isReleaseVersion, newer } from '../shared/version';
 import { readJsonObject, writeJsonFile } from './json-file';
 
@@ -49,6 +50,11 @@ export interface Choice {
   start: (archive: string | null) => void;
 }
 
+/** Where a downloaded version lies: all of its code in one file. */
+export function archivePath(dir: string, version: string): string {
+  return join(dir, `app-${version}.asar`);
+}
+
 /** Starts the newest version that works: a downloaded one, or the installed one. */
 export function startChosenVersion({ dir, installed, start }: Choice): void {
   if (!dir) {
@@ -56,19 +62,18 @@ export function startChosenVersion({ dir, installed, start }: Choice): void {
     start(null);
     return;
   }
-  const archiveOf = (version: string) => join(dir, `app-${version}.asar`);
-  const found = readState(dir);
-  const begun = found && beginStart(found, installed, (version) => existsSync(archiveOf(version)));
-  if (begun) writeState(dir, begun.state);
+  const found = readBootState(dir);
+  const begun = found && beginStart(found, installed, (version) => existsSync(archivePath(dir, version)));
+  if (begun) writeBootState(dir, begun.state);
   const live = begun?.live ?? null;
   const record: BootRecord = { shell: SHELL, dir, live, prev: found && tryOf(found) };
   globalThis.SELVO_BOOT = record;
   if (begun && live) {
     try {
-      start(archiveOf(live));
+      start(archivePath(dir, live));
       return;
     } catch {
-      writeState(dir, { ...begun.state, bad: live, trying: null, fails: 0 });
+      writeBootState(dir, { ...begun.state, bad: live, trying: null, fails: 0 });
       // This start must never be given back.
       record.live = null;
       record.prev = null;
@@ -102,8 +107,9 @@ export function beginStart(
 export function confirmBootTry(version: string): void {
   const boot = globalThis.SELVO_BOOT;
   if (!boot?.live) return;
-  const state = readState(boot.dir);
-  if (state?.trying === version) writeState(boot.dir, { ...state, trying: null, fails: 0, good: version });
+  const state = readBootState(boot.dir);
+  if (state?.trying === version)
+    writeBootState(boot.dir, { ...state, trying: null, fails: 0, good: version });
 }
 
 /** This copy ends without having tried to open a window, so its start counts for nothing. */
@@ -111,9 +117,10 @@ export function undoBootTry(): void {
   const boot = globalThis.SELVO_BOOT;
   if (!boot?.dir) return;
   // Read again: a copy that runs may have written since.
-  const state = readState(boot.dir);
+  const state = readBootState(boot.dir);
   const before = state && (boot.prev ?? tryBeforeOldBoot(state, boot.live));
-  if (before) writeState(boot.dir, { ...state, trying: before.trying, fails: before.fails, bad: before.bad });
+  if (before)
+    writeBootState(boot.dir, { ...state, trying: before.trying, fails: before.fails, bad: before.bad });
 }
 
 /** Older boot modules don't tell `prev`; a version that has opened its window before is safe to give back. */
@@ -126,11 +133,12 @@ function tryOf({ trying, fails, bad }: BootState): BootTry {
   return { trying, fails, bad };
 }
 
-function readState(dir: string): BootState | null {
+/** Null when it is missing or damaged. */
+export function readBootState(dir: string): BootState | null {
   return readJsonObject(join(dir, 'state.json'));
 }
 
-function writeState(dir: string, state: BootState): void {
+export function writeBootState(dir: string, state: BootState): void {
   try {
     writeJsonFile(join(dir, 'state.json'), state);
   } catch {

@@ -1,11 +1,17 @@
 import type { HostApi } from '../host/bridge/channels';
 import type { PlayerInterface } from './shell/core';
+import type { PhoneNative } from './update/phone/native';
+import type { SelvoUpdate } from './update/set-up';
 
 declare global {
   /** What other scripts than the music page's own find on the window. */
   interface Window {
     /** The bridge to the host; missing where the page is opened in a plain browser. */
     hostAPI?: HostApi;
+    /** The phone application around the page, where there is no host. */
+    SelvoPhone?: PhoneNative;
+    /** Searches for a new version and tells what is known about it. */
+    SelvoUpdate?: typeof SelvoUpdate;
     /** The player, from "plovik:ready" on. */
     PlovikCore?: PlayerInterface;
     /** Called by the host for the film website's mini player. */

@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { type BuildOptions, build } from 'esbuild';
@@ -34,6 +34,8 @@ const pages: Record<string, Page> = {
 export interface BuildChoice {
   /** Smaller files without source maps, for installers. */
   release?: boolean;
+  /** The public key that updates are checked with, where it isn't the one in package.json. */
+  updateKey?: string;
 }
 
 export async function run(args: string[]): Promise<void> {
@@ -45,7 +47,11 @@ const sources = ['assets', 'desktop', 'host', 'page', 'pages', 'scripts', 'serve
 /** What was built stays as it is while nothing that it is made of has changed. */
 export async function buildIfChanged(): Promise<void> {
   const mark = 'build/.complete';
-  if (existsSync(mark) && newestChange([...sources, 'package-lock.json']) < statSync(mark).mtimeMs) return;
+  if (
+    existsSync(mark) &&
+    newestChange([...sources, 'package.json', 'package-lock.json']) < statSync(mark).mtimeMs
+  )
+    return;
   await buildAll();
   await writeFile(mark, '');
 }
@@ -64,19 +70,29 @@ export async function buildAll(choice: BuildChoice = {}): Promise<void> {
   ]);
 }
 
-function common({ release = false }: BuildChoice): BuildOptions {
-  return { bundle: true, logLevel: 'warning', minify: release, sourcemap: release ? false : 'linked' };
+function common({ release = false, updateKey = makerKey() }: BuildChoice): BuildOptions {
+  return {
+    bundle: true,
+    logLevel: 'warning',
+    minify: release,
+    sourcemap: release ? false : 'linked',
+    define: { SELVO_UPDATE_KEY: JSON.stringify(updateKey) },
+  };
 }
 
-async function buildHost(choice: BuildChoice): Promise<void> {
+function makerKey(): string {
+  return JSON.parse(readFileSync('package.json', 'utf8')).selvo.updateKey;
+}
+
+export async function buildHost(choice: BuildChoice, outdir = 'build'): Promise<void> {
   await build({
     ...common(choice),
     entryPoints: hostBundles.map((name) => ({ in: `${name}.ts`, out: name })),
-    outdir: 'build',
+    outdir,
     platform: 'node',
     format: 'cjs',
     target: target.node,
-    external: ['electron', 'original-fs', 'electron-updater', 'cfonts', './main.js'],
+    external: ['electron', 'original-fs', 'electron-updater', 'cfonts', '@electron/asar', './main.js'],
   });
 }
 

@@ -1,12 +1,14 @@
 /** The first page of every start: pick a universe. A saved choice has hidden the page and goes on by itself. */
 
 import { installProfiles } from '../page/accounts/profiles';
+import { startUpdates } from '../page/update/set-up';
 import { fillLogos } from './logo';
 import { currentLook, isLookAllowed, LOOKS, lookSwatch, writeLook } from './looks';
 import { wireStartChoice } from './start-choice';
 import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES } from './universes';
 
 installProfiles();
+startUpdates();
 document.addEventListener('DOMContentLoaded', start);
 
 function start(): void {

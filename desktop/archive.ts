@@ -1,0 +1,18 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+/**
+ * Electron takes an archive for a folder and loads code and pages from inside it. Here it is unpacked first,
+ * for as long as this process runs; the answer is the file's place there. Other paths stay as they are.
+ */
+export function unpacked(path: string): string {
+  const [, archive, inside] = /^(.+\.asar)[\\/](.+)$/.exec(path) ?? [];
+  if (!archive || !inside) return path;
+  // Loaded here because hardly any start needs it.
+  const { extractAll } = require('@electron/asar') as typeof import('@electron/asar');
+  const folder = mkdtempSync(join(tmpdir(), 'selvo-code-'));
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true }));
+  extractAll(archive, folder);
+  return join(folder, inside);
+}

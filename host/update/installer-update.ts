@@ -1,0 +1,116 @@
+import { createHash } from 'node:crypto';
+import { readFile, rm } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { app, session } from 'electron';
+import { SELVO_CONFIG } from '../../shared/config';
+import { isSignedFile, SELVO_MAJ_SIG, type SignedFile } from '../../shared/signed-update';
+import { newer } from '../../shared/version';
+import { isRecord } from '../json-file';
+import { askMaker } from './download';
+import { blocksInstallers, type InstallTarget, installTarget } from './install-target';
+
+/** A newer version that only a new installation brings. */
+export interface InstallerOffer {
+  version: string;
+  /** The installer is here and installs at the next restart; otherwise people download it themselves. */
+  auto: boolean;
+  ready?: true;
+  /** The download page for this installation. */
+  url: string;
+}
+
+/** A file of the release list, with the version that it installs. */
+export interface Release extends SignedFile {
+  name: string;
+}
+
+/** The version whose installer has been downloaded and found to be the signed one. */
+let pending: string | null = null;
+let readsRenamedFeeds = false;
+
+export async function checkInstaller(
+  running: string,
+  onDownloading: (version: string) => void,
+  target = installTarget(),
+): Promise<InstallerOffer | null> {
+  if (!target || !app.isPackaged) return null;
+  const server = SELVO_CONFIG.SERVER;
+  const answer = await askMaker(`${server}/telecharger/latest.json`);
+  const release = await findRelease(await answer.json(), target, running);
+  if (!release) return null;
+
+  const { version } = release;
+  const byHand = { version, auto: false, url: `${server}/telecharger/${target.page}` };
+  if (!target.auto || (await blocksInstallers())) return byHand;
+  if (pending !== version) {
+    onDownloading(version);
+    pending = (await downloadInstaller(release, server)) ? version : null;
+  }
+  return pending ? { ...byHand, auto: true, ready: true } : byHand;
+}
+
+/** Ends the application, installs the new version and starts it. False when none is waiting. */
+export async function installUpdate(): Promise<boolean> {
+  if (!pending) return false;
+  const { autoUpdater } = await import('electron-updater');
+  autoUpdater.quitAndInstall(true, true);
+  return true;
+}
+
+/** This installation's file in the list, when it is newer than what runs and signed by the maker. */
+export async function findRelease(
+  list: unknown,
+  target: InstallTarget,
+  running: string,
+): Promise<Release | null> {
+  const platforms = isRecord(list) && isRecord(list.platforms) ? list.platforms : {};
+  const entry = platforms[target.platform];
+  if (!isRecord(entry) || !Array.isArray(entry.files)) return null;
+  // Only the first that fits counts: a later one may be a leftover.
+  const file: unknown = entry.files.find(
+    (one: unknown) => isRecord(one) && one.arch === target.arch && one.kind === target.kind,
+  );
+  if (!isRecord(file) || typeof file.name !== 'string') return null;
+  const { name, size, sha256, sig } = file;
+  const release = { version: entry.version, size, sha256 };
+  if (!isSignedFile(release) || !newer(release.version, running)) return null;
+  const signed = { ...release, minNative: release.version, file: name, sig };
+  return (await SELVO_MAJ_SIG.verify('desktop', signed)) ? { ...release, name } : null;
+}
+
+/** Whether the installer came whole and is the one that was signed. */
+async function downloadInstaller(release: Release, server: string): Promise<boolean> {
+  const { autoUpdater } = await import('electron-updater');
+  readRenamedFeeds(server);
+  // Nothing may be installed before its digest has been compared.
+  autoUpdater.autoDownload = false;
+  autoUpdater.autoInstallOnAppQuit = false;
+  const found = await autoUpdater.checkForUpdates();
+  if (found?.updateInfo.version !== release.version) return false;
+  const paths = await autoUpdater.downloadUpdate();
+  const path = paths.find((one) => basename(one) === release.name) ?? paths[0];
+  if (!path) return false;
+  const bytes = await readFile(path);
+  const digest = createHash('sha256').update(bytes).digest('hex');
+  if (bytes.length === release.size && digest === release.sha256) return true;
+  await rm(path, { force: true }).catch(() => {});
+  return false;
+}
+
+/** The maker's server has the updater's feeds under another ending than the updater asks for. */
+function readRenamedFeeds(server: string): void {
+  if (readsRenamedFeeds) return;
+  readsRenamedFeeds = true;
+  const requests = session.fromPartition('electron-updater', { cache: false }).webRequest;
+  requests.onBeforeRequest({ urls: [`${server}/telecharger/maj/*`] }, ({ url }, answer) => {
+    const renamed = feedName(url);
+    answer(renamed === url ? {} : { redirectURL: renamed });
+  });
+}
+
+export function feedName(address: string): string {
+  return address.replace(
+    /^(https:\/\/[^/?#]+\/telecharger\/maj\/[\w-]+\/latest(?:-[\w-]+)?)\.yml(?=\?|$)/,
+    '$1.feed',
+  );
+}
