@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import { readdir, rm, stat, utimes } from 'node:fs/promises';
 import path from 'node:path';
 import { cleanTrackId, core, log } from '../core';
@@ -14,8 +15,8 @@ export async function findCachedFile(id: string): Promise<string | null> {
   const cleanId = cleanTrackId(id);
   if (!cleanId) return null;
   const files = CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, cleanId + ending));
-  const sizes = await Promise.all(files.map(sizeOf));
-  const file = files.find((_, index) => (sizes[index] ?? 0) > MIN_SONG_BYTES);
+  // Every song that starts waits for this, and looking at once takes less time than waking other threads for it.
+  const file = files.find((name) => (statSync(name, { throwIfNoEntry: false })?.size ?? 0) > MIN_SONG_BYTES);
   if (!file) return null;
   const now = new Date();
   await utimes(file, now, now).catch(() => {});
