@@ -12,7 +12,7 @@ const swaps = new WeakMap<HTMLImageElement, symbol>();
 export function swapArtwork(image: HTMLImageElement, address: string): void {
   const swap = Symbol(address);
   swaps.set(image, swap);
-  const isShowing = image.checkVisibility() && image.complete && image.naturalWidth > 0;
+  const isShowing = !image.classList.contains('hidden') && image.complete && image.naturalWidth > 0;
   const isStill =
     document.body.classList.contains('perf') || matchMedia('(prefers-reduced-motion: reduce)').matches;
   if (!isShowing || isStill || image.src === address) {
@@ -25,8 +25,11 @@ export function swapArtwork(image: HTMLImageElement, address: string): void {
   next.src = address;
   const finish = () => {
     if (swaps.get(image) !== swap) return;
-    leaveGhost(image);
+    // Not asked before: measuring the page while a song starts would hold up its sound.
+    const isSeen = image.checkVisibility();
+    if (isSeen) leaveGhost(image);
     show(image, address);
+    if (!isSeen) return;
     image.classList.remove('art-in');
     void image.offsetWidth;
     image.classList.add('art-in');

@@ -2,18 +2,26 @@
 
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
-import { tellOutside } from './outward';
+import { sendStateToServer, tellOutside } from './outward';
 
 export function markPlaying(): void {
-  state.isPlaying = true;
-  document.body.classList.add('is-playing');
-  if (state.vfx.vinylSpin) el.coverContainer?.classList.add('spinning');
+  showPlaying(true);
   tellOutside();
 }
 
 export function markPaused(): void {
-  state.isPlaying = false;
-  document.body.classList.remove('is-playing');
-  el.coverContainer?.classList.remove('spinning');
+  showPlaying(false);
   tellOutside();
+}
+
+/** For a song that makes way for the next: the media controls wait for that one. */
+export function markLeft(): void {
+  showPlaying(false);
+  sendStateToServer();
+}
+
+function showPlaying(isPlaying: boolean): void {
+  state.isPlaying = isPlaying;
+  document.body.classList.toggle('is-playing', isPlaying);
+  el.coverContainer?.classList.toggle('spinning', isPlaying && state.vfx.vinylSpin);
 }

@@ -15,6 +15,7 @@ import { loadSyncedLyrics, recordWaveSkip, rewindLyrics } from './neighbours';
 import { updateNowPlayingUI } from './now-playing';
 import { dropPlace } from './place';
 import { updatePlayPauseButton } from './play-button';
+import { markLeft } from './play-state';
 import { placeInQueue } from './queue';
 import { updateQueueBadge } from './queue-badge';
 import { loadStream, skipOnFailure } from './recovery';
@@ -91,6 +92,7 @@ function resetPlayer(track: QueuedTrack): void {
   state.nextTrackPrefetched = false;
   initAudioContext();
   cancelRequest();
+  markLeft();
   unloadAudio();
   dropPlace();
   state.queueRestorePosition = null;
