@@ -74,7 +74,9 @@ export function pictureFile(cover: string, width: number, height = width): Promi
 /** The cover in front of a blurred copy of itself, with black bars where the still is higher than the video. */
 function videoStill(width: number, height: number): string {
   const inner = Math.min(height, 2 * Math.round((width * 9) / 32));
-  const back = `[a]scale=${width}:-1,crop=${width}:${inner},boxblur=20[back]`;
+  // ffmpeg refuses a blur that is wider than the picture's colours, which have half its size.
+  const blur = Math.min(20, Math.floor(inner / 4));
+  const back = `[a]scale=${width}:-1,crop=${width}:${inner},boxblur=${blur}[back]`;
   const front = `[b]scale=-1:${inner}[front]`;
   return `split[a][b];${back};${front};[back][front]overlay=(W-w)/2,pad=${width}:${height}:0:(oh-ih)/2`;
 }
