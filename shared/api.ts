@@ -28,7 +28,7 @@ export interface ApiRoutes {
   'POST /api/clear-offline-library': { answer: Done | Failure };
 
   'GET /api/download': { query: DownloadOrder; answer: DownloadResult };
-  /** Its body is the sound itself, a WAV file. */
+  /** Its body is the sound itself, in any form that ffmpeg reads. */
   'POST /api/encode': { query: FileChoice; answer: DownloadResult };
   'GET /api/tmp-file': { query: { name: string }; answer: Bytes };
   'GET /api/downloaded-track': { query: { name: string }; answer: Bytes };
@@ -182,20 +182,17 @@ export interface FileChoice {
   format?: 'mp3' | 'm4a' | 'opus' | 'flac' | 'wav' | 'ogg';
   /** '0' for the best, then '2', '4' and '5'. */
   quality?: string;
+  /** The part to keep, in seconds. */
+  start?: number;
+  end?: number;
 }
 
 export interface DownloadOrder extends FileChoice {
   url?: string;
   id?: string;
-  /** The part to keep, in seconds. */
-  start?: number;
-  end?: number;
-  /** '1' keeps the sound as a WAV file for a client that goes on with it. */
-  raw?: '1';
 }
 
-export type DownloadResult =
-  { success: true; filename: string; directory: string } | { success: true; tempName: string } | Failure;
+export type DownloadResult = { success: true; filename: string; directory: string } | Failure;
 
 export interface RadioRequest {
   seeds: Partial<Track>[];

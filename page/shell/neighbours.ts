@@ -4,6 +4,7 @@
  */
 
 import type { Track } from '../../shared/track';
+import { songsToJson } from '../player/stored-songs';
 import { emit } from './events';
 import type { Playlist, QueuedTrack } from './records';
 import { state } from './state';
@@ -11,7 +12,7 @@ import { state } from './state';
 // page/library
 
 export function savePlaylists(): void {
-  localStorage.setItem('varnoli_playlists', JSON.stringify(state.playlists));
+  localStorage.setItem('varnoli_playlists', songsToJson(state.playlists));
   emit('plovik:library');
 }
 

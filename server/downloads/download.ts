@@ -11,26 +11,22 @@ import { songId } from '../stream/stream-memory';
 import { executeYtDlp } from '../stream/ytdlp';
 import { refusePrivateHost } from '../stream/ytdlp-lookup';
 import { inWorkshop, savedName } from './download-folder';
-import { encodingArgs, readFormat, readQuality, runFfmpeg, type SongFormat } from './encoding';
+import { type Encoding, encodingArgs, readEncoding, runFfmpeg } from './encoding';
 import { keepRawFile } from './raw-files';
 
 const LIMIT_MS = 180_000;
 const CLIENTS = ['--extractor-args', 'youtube:player_client=default,android'];
 
-interface Order {
+interface Order extends Encoding {
   /** What yt-dlp is given: the song's page, or a search for it. */
   target: string;
   /** Cleaned; empty for a song without one. */
   id: string;
-  title: string;
-  artist: string;
-  format: SongFormat;
-  quality: string;
-  start: number | null;
-  end: number | null;
   /** For a client that goes on with the sound itself: kept apart as a WAV file instead of saved. */
   raw: boolean;
 }
+
+type Outcome = DownloadResult | { success: true; tempName: string };
 
 /** Saves a song into the download folder, from the song cache where it is there. */
 export async function handleDownload({ response, query }: Call): Promise<void> {
@@ -48,17 +44,8 @@ function readOrder(query: Query): Order | null {
   const target = isSongPage(url) ? url : search;
   if (!target) return null;
   const raw = query.raw === '1' || query.raw === 'true';
-  return {
-    target,
-    id: songId(query.id ?? '', url),
-    title,
-    artist,
-    format: raw ? 'wav' : readFormat(query.format),
-    quality: readQuality(query.quality),
-    start: readSeconds(query.start),
-    end: readSeconds(query.end),
-    raw,
-  };
+  const encoding = readEncoding(raw ? { ...query, format: 'wav' } : query);
+  return { ...encoding, target, id: songId(query.id ?? '', url), raw };
 }
 
 /** Charts bring pages along that yt-dlp can't read, and pages of search results that hold a list of songs. */
@@ -69,17 +56,12 @@ function isSongPage(address: string): boolean {
   return !isSearch && !/(^|\.)deezer\.com$/.test(hostname);
 }
 
-function readSeconds(text = ''): number | null {
-  const seconds = Number.parseFloat(text);
-  return Number.isNaN(seconds) ? null : Math.max(0, seconds);
-}
-
 /** By what was ordered. */
 const downloadInFlight = new Map<string, Download>();
 
 /** A song being saved, for everybody who orders the same file meanwhile. It ends when all of them have left. */
 class Download {
-  private readonly result: Promise<DownloadResult>;
+  private readonly result: Promise<Outcome>;
   private readonly clients = new Set<ServerResponse>();
   private readonly stopping = new AbortController();
 
@@ -89,11 +71,11 @@ class Download {
   ) {
     downloadInFlight.set(key, this);
     this.result = save(order, this.stopping.signal)
-      .catch((error: Error): DownloadResult => ({ success: false, error: error.message }))
+      .catch((error: Error): Outcome => ({ success: false, error: error.message }))
       .finally(() => this.forget());
   }
 
-  join(client: ServerResponse): Promise<DownloadResult> {
+  join(client: ServerResponse): Promise<Outcome> {
     this.clients.add(client);
     client.once('close', () => {
       this.clients.delete(client);
@@ -109,7 +91,7 @@ class Download {
   }
 }
 
-function save(order: Order, signal: AbortSignal): Promise<DownloadResult> {
+function save(order: Order, signal: AbortSignal): Promise<Outcome> {
   return inWorkshop(async ({ folder, keep }) => {
     const file = (await convertCached(order, folder, signal)) ?? (await fetchSong(order, folder, signal));
     signal.throwIfAborted();
@@ -125,7 +107,7 @@ async function convertCached(order: Order, folder: string, signal: AbortSignal):
   if (!source || !(await resolveBinary('ffmpeg'))) return null;
   const output = path.join(folder, `cached.${order.format}`);
   try {
-    await runFfmpeg(encodingArgs({ ...order, source, output }), signal);
+    await runFfmpeg(encodingArgs(source, output, order), signal);
     return output;
   } catch {
     signal.throwIfAborted();
@@ -160,7 +142,7 @@ async function fetchSong(order: Order, folder: string, signal: AbortSignal): Pro
 }
 
 function fetchArgs(
-  { target, format, quality, start, end, raw }: Order,
+  { target, format, quality, start, end }: Order,
   folder: string,
   clients: string[],
 ): string[] {
@@ -172,7 +154,7 @@ function fetchArgs(
     // It calls Ogg's usual codec by name.
     ...['--audio-format', format === 'ogg' ? 'vorbis' : format, '--audio-quality', quality],
     ...['--embed-metadata', '-o', `${template}.%(ext)s`, ...clients],
-    ...(format === 'wav' || raw ? [] : ['--embed-thumbnail', '--convert-thumbnails', 'jpg']),
+    ...(format === 'wav' ? [] : ['--embed-thumbnail', '--convert-thumbnails', 'jpg']),
     ...(isCut ? ['--download-sections', `*${start ?? 0}-${end || 'inf'}`] : []),
     ...['--', target],
   ];

@@ -5,10 +5,10 @@ import { sendJson } from '../answers';
 import type { Call, Query } from '../api-server';
 import { log } from '../core';
 import { inWorkshop, type SavedFile, savedName, type Workshop } from './download-folder';
-import { encodingArgs, readFormat, readQuality, runFfmpeg } from './encoding';
+import { encodingArgs, readEncoding, runFfmpeg } from './encoding';
 import { dropRawFile } from './raw-files';
 
-const MAX_WAV_BYTES = 500 * 1024 * 1024;
+const MAX_BYTES = 500 * 1024 * 1024;
 
 class Refusal extends Error {
   constructor(
@@ -19,7 +19,7 @@ class Refusal extends Error {
   }
 }
 
-/** Saves a sound that the page has made, sent as a WAV file, in the format that the listener chose. */
+/** Saves the sound that the page sends, cut and in the format that the listener chose. */
 export async function handleEncode({ request, response, query }: Call): Promise<void> {
   const leaving = new AbortController();
   response.once('close', () => leaving.abort());
@@ -40,15 +40,17 @@ async function encode(
   { folder, keep }: Workshop,
   signal: AbortSignal,
 ): Promise<SavedFile> {
-  const source = path.join(folder, 'rendered.wav');
+  const source = path.join(folder, 'received');
   await receive(request, source);
-  const title = query.title || 'untitled';
-  const artist = query.artist || 'unknown artist';
-  const format = readFormat(query.format);
+  const encoding = readEncoding({
+    ...query,
+    title: query.title || 'untitled',
+    artist: query.artist || 'unknown artist',
+  });
+  const { title, artist, format } = encoding;
   const output = path.join(folder, `encoded.${format}`);
   try {
-    const quality = readQuality(query.quality);
-    await runFfmpeg(encodingArgs({ source, output, format, quality, title, artist }), signal);
+    await runFfmpeg(encodingArgs(source, output, encoding), signal);
   } catch (error) {
     if (!signal.aborted) log('error', `Encode failure: ${title} (${(error as Error).message})`);
     throw error;
@@ -64,7 +66,7 @@ async function receive(request: IncomingMessage, file: string): Promise<void> {
   try {
     for await (const piece of request) {
       size += piece.length;
-      if (size > MAX_WAV_BYTES) refusal ??= new Refusal(413, 'WAV exceeds 500MB limit');
+      if (size > MAX_BYTES) refusal ??= new Refusal(413, 'The sound exceeds the limit of 500 MB');
       if (refusal) continue;
       await handle.appendFile(piece).catch((error: Error) => {
         refusal = new Refusal(400, error.message);

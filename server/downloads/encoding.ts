@@ -1,48 +1,52 @@
+import type { Query } from '../api-server';
 import { Program } from '../stream/program';
 import { resolveBinary } from '../stream/program-lookup';
 
 const FORMATS = ['mp3', 'm4a', 'opus', 'flac', 'wav', 'ogg'] as const;
-export type SongFormat = (typeof FORMATS)[number];
+type SongFormat = (typeof FORMATS)[number];
 
 const LOSSLESS = ['flac', 'wav'];
 const BITRATES: Record<string, string> = { '0': '320k', '2': '256k', '4': '192k', '5': '128k' };
 
+/** What was asked for a song's file. */
 export interface Encoding {
-  source: string;
-  /** Its ending tells ffmpeg the format. */
-  output: string;
-  format: SongFormat;
-  quality: string;
   title: string;
   artist: string;
-  /** The part to keep, in seconds. */
-  start?: number | null;
-  end?: number | null;
+  format: SongFormat;
+  quality: string;
+  /** The part to keep, in seconds; null for the song's own. */
+  start: number | null;
+  end: number | null;
 }
 
-export function readFormat(text = ''): SongFormat {
-  return FORMATS.find((format) => format === text.toLowerCase()) ?? 'mp3';
+export function readEncoding(query: Query): Encoding {
+  const { title = '', artist = '', quality = '' } = query;
+  return {
+    title,
+    artist,
+    format: FORMATS.find((format) => format === query.format?.toLowerCase()) ?? 'mp3',
+    quality: /^\d+$/.test(quality) ? quality : '0',
+    start: readSeconds(query.start),
+    end: readSeconds(query.end),
+  };
 }
 
-export function readQuality(text = ''): string {
-  return /^\d+$/.test(text) ? text : '0';
+function readSeconds(text = ''): number | null {
+  const seconds = Number.parseFloat(text);
+  return Number.isNaN(seconds) ? null : Math.max(0, seconds);
 }
 
-export function encodingArgs({
-  source,
-  output,
-  format,
-  quality,
-  title,
-  artist,
-  start,
-  end,
-}: Encoding): string[] {
+/** The output's ending tells ffmpeg the format. */
+export function encodingArgs(
+  source: string,
+  output: string,
+  { title, artist, format, quality, start, end }: Encoding,
+): string[] {
   return [
     ...['-y', '-v', 'error', '-nostdin'],
     ...(start ? ['-ss', String(start)] : []),
     ...(end ? ['-to', String(end)] : []),
-    ...['-i', source],
+    ...['-i', source, '-vn'],
     ...(LOSSLESS.includes(format) ? [] : ['-b:a', BITRATES[quality] ?? '320k']),
     // For a single channel these two refuse such bitrates.
     ...(['opus', 'ogg'].includes(format) ? ['-ac', '2'] : []),

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { inWorld } from '../world/control';
 import { Application } from './application';
 
@@ -86,5 +86,38 @@ describe.skipIf(!inWorld)('own files', () => {
     expect(await page.locator('#local-count').innerText()).toBe('1');
     await page.locator('#nav-local').click();
     await check();
+  });
+
+  test('the playing song is saved as a file, and a cancelled try leaves that file as it was', async () => {
+    await page.locator('#search-input').fill('Half Board');
+    await page.locator('#search-input').press('Enter');
+    await page.locator('#search-tracks-list .track-row').first().click();
+    await page.waitForFunction(() => (window.PlovikCore?.audio.currentTime ?? 0) > 0);
+
+    await page.locator('#btn-playbar-more').click();
+    await page.getByRole('button', { name: 'FLAC' }).click();
+    await page.getByRole('button', { name: 'Download FLAC' }).click();
+    await toast().filter({ hasText: 'Download complete' }).waitFor();
+    const folder = join(app.home, 'Downloads');
+    const [name = ''] = readdirSync(folder).filter((file) => file.endsWith('.flac'));
+    expect(await toast().innerText()).toBe(`Download complete: saved to ${join(folder, name)}`);
+    const saved = readFileSync(join(folder, name));
+    const length = execFileSync('ffprobe', [
+      '-v',
+      'error',
+      '-show_entries',
+      'format=duration',
+      join(folder, name),
+    ]);
+    expect(Number(/[\d.]+/.exec(String(length)))).toBeCloseTo(308, 0);
+
+    const encoding = page.waitForRequest(/api\/encode/);
+    await page.locator('#btn-playbar-more').click();
+    await page.getByRole('button', { name: 'Download FLAC' }).click();
+    await encoding;
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    await toast().filter({ hasText: 'Download cancelled' }).waitFor();
+    await vi.waitUntil(() => !readdirSync(join(folder, '.tmp')).length);
+    expect(readFileSync(join(folder, name)).equals(saved)).toBe(true);
   });
 });

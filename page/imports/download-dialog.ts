@@ -1,0 +1,173 @@
+/** The dialog that saves a song as a file. One download runs at a time. */
+
+import type { Track } from '../../shared/track';
+import { isSameTrack } from '../../shared/track-id';
+import { vipAllows } from '../accounts/rights';
+import { nextPlayerArt } from '../library/cover-fallbacks';
+import { getTrackThumbUrl } from '../library/covers';
+import { formatDuration } from '../player/duration';
+import { showName } from '../player/song-text';
+import { closeModal, openModal } from '../shell/dialogs';
+import { byId, el } from '../shell/elements';
+import { state } from '../shell/state';
+import { showToast } from '../shell/toasts';
+import { I18N, Tm } from '../shell/words';
+import { saveSongAsFile } from './download-song';
+import { parseTimeInputToSeconds } from './time-input';
+
+const FORMAT_KEY = 'plovik_download_format';
+const FORMATS = ['mp3', 'flac', 'm4a', 'opus', 'wav'] as const;
+type Format = (typeof FORMATS)[number];
+const LOSSLESS: Format[] = ['flac', 'wav'];
+
+let trackToDownload: Track | null = null;
+let selectedFormat: Format = 'mp3';
+let selectedQuality = '0';
+/** There exactly while a download runs. */
+let downloadAbort: AbortController | null = null;
+/** What the end field held when the dialog opened: untouched, it means the song's own end. */
+let wholeLength = '';
+
+export function openDownloadModal(track: Track | null | undefined): void {
+  if (!track || !vipAllows('music.download')) return;
+  trackToDownload = track;
+  showName(el.downloadPreviewTitle, track.title, 'untitled');
+  showName(el.downloadPreviewArtist, track.artist, 'unknown artist');
+  showCover(track);
+  wholeLength = lengthOf(track);
+  const [start, end] = trimFields();
+  if (start) start.value = '0:00';
+  if (end) end.value = wholeLength;
+  updateDownloadBtnLabel();
+  void updateDownloadCaptionPath();
+  openModal(el.downloadModal);
+}
+
+function showCover(track: Track): void {
+  const image = el.downloadPreviewThumb;
+  if (!image) return;
+  const show = (address: string) => {
+    image.classList.toggle('hidden', !address);
+    el.downloadPreviewFallback?.classList.toggle('hidden', address !== '');
+    if (address && image.src !== address) image.src = address;
+  };
+  image.onerror = () => show(nextPlayerArt(track, image));
+  show(getTrackThumbUrl(track));
+}
+
+/** The player knows a loaded song's length better than the catalogue does. */
+function lengthOf(track: Track): string {
+  const played = isSameTrack(track, state.currentTrack) ? el.nativeAudio.duration : 0;
+  const seconds = Math.round(Number.isFinite(played) && played > 0 ? played : track.duration || 0);
+  return seconds > 0 ? formatDuration(seconds) : '';
+}
+
+function trimFields(): (HTMLInputElement | null)[] {
+  return [byId('trim-start', 'input'), byId('trim-end', 'input')];
+}
+
+async function updateDownloadCaptionPath(): Promise<void> {
+  const folder = await window.hostAPI?.getDownloadDir().catch((error) => {
+    console.warn('getDownloadDir failed:', error);
+  });
+  byId('download-caption-path')?.replaceChildren(folder?.dir || '~/Downloads');
+}
+
+// ---- Format and quality
+
+function setDownloadFormat(given: string | null | undefined): void {
+  selectedFormat = FORMATS.find((format) => format === given) ?? 'mp3';
+  localStorage.setItem(FORMAT_KEY, selectedFormat);
+  markChip('.format-chip', 'format', selectedFormat);
+  updateDownloadBtnLabel();
+  // They have no bitrate to choose.
+  const isLossless = LOSSLESS.includes(selectedFormat);
+  byId('download-qualities')?.classList.toggle('is-disabled', isLossless);
+  byId('download-qualities')?.toggleAttribute('inert', isLossless);
+}
+
+function markChip(chips: string, field: string, value: string): void {
+  for (const chip of document.querySelectorAll<HTMLElement>(chips)) {
+    chip.classList.toggle('active', chip.dataset[field] === value);
+  }
+}
+
+function updateDownloadBtnLabel(): void {
+  I18N.text(el.downloadBtnText, 'Download {0}', [selectedFormat.toUpperCase()]);
+}
+
+// ---- The download
+
+async function download(): Promise<void> {
+  const track = trackToDownload;
+  if (!track || downloadAbort) return;
+  if (!vipAllows('music.download')) {
+    closeModal(el.downloadModal);
+    return;
+  }
+  const [start = 0, typedEnd] = trimFields().map((field) => parseTimeInputToSeconds(field?.value ?? ''));
+  if (typedEnd !== undefined && typedEnd <= start) {
+    showToast(Tm('Trim end must be after start'), 'error');
+    return;
+  }
+  const end = trimFields()[1]?.value === wholeLength ? undefined : typedEnd;
+
+  const run = new AbortController();
+  downloadAbort = run;
+  showRunning(true);
+  showToast(Tm('Downloading: {0}', [`${track.title || 'Track'} (.${selectedFormat})`]));
+  try {
+    const file = { format: selectedFormat, quality: selectedQuality, start, end };
+    const saved = await saveSongAsFile(track, file, run.signal);
+    showToast(Tm('Download complete: saved to {0}', [saved]));
+    closeModal(el.downloadModal);
+  } catch (error) {
+    if (run.signal.aborted) return;
+    console.error('Download error:', error);
+    showToast(Tm('Download failed: {0}', [(error as Error).message]), 'error');
+  } finally {
+    if (downloadAbort === run) endRun();
+  }
+}
+
+/** Answers whether there was one to cancel. */
+function cancelCurrentDownload(): boolean {
+  if (!downloadAbort) return false;
+  downloadAbort.abort();
+  endRun();
+  showToast(Tm('Download cancelled'));
+  closeModal(el.downloadModal);
+  return true;
+}
+
+function endRun(): void {
+  downloadAbort = null;
+  showRunning(false);
+}
+
+function showRunning(isRunning: boolean): void {
+  el.btnConfirmDownload?.toggleAttribute('disabled', isRunning);
+  el.downloadSpinner?.classList.toggle('hidden', !isRunning);
+}
+
+export function setUpDownloads(): void {
+  for (const chip of document.querySelectorAll<HTMLElement>('.format-chip')) {
+    chip.addEventListener('click', () => setDownloadFormat(chip.dataset.format));
+  }
+  for (const chip of document.querySelectorAll<HTMLElement>('.quality-chip')) {
+    chip.addEventListener('click', () => {
+      selectedQuality = chip.dataset.quality ?? '0';
+      markChip('.quality-chip', 'quality', selectedQuality);
+    });
+  }
+  setDownloadFormat(localStorage.getItem(FORMAT_KEY));
+
+  for (const button of [el.btnCloseDownloadModal, el.btnCancelDownload]) {
+    button?.addEventListener('click', () => cancelCurrentDownload() || closeModal(el.downloadModal));
+  }
+  el.btnConfirmDownload?.addEventListener('click', () => void download());
+  el.btnPlaybarMore?.addEventListener('click', () => {
+    if (state.currentTrack) openDownloadModal(state.currentTrack);
+    else showToast(Tm('No track currently playing'));
+  });
+}
