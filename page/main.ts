@@ -3,6 +3,7 @@
 import { followSearchPlatform } from '../shared/track-id';
 import { installProfiles } from './accounts/profiles';
 import { setUpDiagnostics } from './imports/diagnostics';
+import { setUpDownloads } from './imports/download-dialog';
 import { setUpTools } from './imports/tools';
 import { setUpLibrary } from './library/set-up';
 import { applyFont } from './look/font';
@@ -65,6 +66,7 @@ async function start(): Promise<void> {
   setUpLook();
   setUpShell();
   setUpTools();
+  setUpDownloads();
   setUpDiagnostics();
 
   applyWelcomeResult();
