@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -21,6 +22,7 @@ export class Application {
     readonly process: ChildProcess,
     readonly page: Page,
     private readonly browser: Browser,
+    private readonly port: number,
     private readonly lines: string[],
   ) {}
 
@@ -36,10 +38,17 @@ export class Application {
     const lines: string[] = [];
     child.stdout?.on('data', (text) => lines.push(String(text)));
     child.stderr?.on('data', (text) => lines.push(String(text)));
-    const browser = await connect(port, child, lines);
-    const [page] = browser.contexts().flatMap((context) => context.pages());
-    if (!page) throw new Error(`The application has no window.\n${lines.join('')}`);
-    return new Application(folder, child, page, browser, lines);
+    const browser = await connect(port, () => {
+      if (child.exitCode !== null) throw new Error(`The application ended at once.\n${lines.join('')}`);
+    });
+    return new Application(folder, child, windowOf(browser), browser, port, lines);
+  }
+
+  /** The same application after it ended and started itself again. Closing its window is what ends that one. */
+  async restarted(): Promise<Application> {
+    if (this.process.exitCode === null) await once(this.process, 'exit');
+    const browser = await connect(this.port);
+    return new Application(this.home, this.process, windowOf(browser), browser, this.port, []);
   }
 
   /** What the application printed so far. */
@@ -64,15 +73,18 @@ export class Application {
 
   /** Ends the application as its own Quit does, and keeps its home for another launch. */
   async quit(): Promise<void> {
-    const ended = new Promise((resolve) => this.process.once('exit', resolve));
-    this.process.kill('SIGTERM');
-    await ended;
+    if (this.process.exitCode === null) {
+      const ended = new Promise((resolve) => this.process.once('exit', resolve));
+      this.process.kill('SIGTERM');
+      await ended;
+    }
     await this.browser.close().catch(() => {});
   }
 
   async close(): Promise<void> {
     await this.quit();
-    await rm(this.home, { recursive: true, force: true });
+    // The browser may still be writing down its last words.
+    await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
   }
 }
 
@@ -99,11 +111,17 @@ function freePort(): Promise<number> {
 }
 
 /** The debugging port opens a moment after the process; an attempt costs nothing. */
-async function connect(port: number, child: ChildProcess, lines: string[]): Promise<Browser> {
+async function connect(port: number, check = () => {}): Promise<Browser> {
   for (;;) {
-    if (child.exitCode !== null) throw new Error(`The application ended at once.\n${lines.join('')}`);
+    check();
     const open = await fetch(`http://127.0.0.1:${port}/json/version`).catch(() => null);
     if (open?.ok) return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
+}
+
+function windowOf(browser: Browser): Page {
+  const [page] = browser.contexts().flatMap((context) => context.pages());
+  if (!page) throw new Error('The application has no window.');
+  return page;
 }
