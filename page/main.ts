@@ -1,6 +1,7 @@
 /** The music page's start, in order. Nothing else of the page runs by itself. */
 
 import { followSearchPlatform } from '../shared/track-id';
+import { mountAppsSettings } from '../universes/apps-settings';
 import { installProfiles } from './accounts/profiles';
 import { setUpDiagnostics } from './imports/diagnostics';
 import { setUpDownloads } from './imports/download-dialog';
@@ -30,6 +31,7 @@ import { guardStorage } from './shell/storage-guard';
 import { applyWelcomeResult, awaitWelcomeResult } from './shell/welcome-result';
 import { keepWindowUnscrolled } from './shell/window';
 import { I18N } from './shell/words';
+import { SelvoUpdate, showUpdates, startUpdates } from './update/set-up';
 
 // The profile layer comes first: from here on every key means the open profile's.
 installProfiles();
@@ -38,6 +40,7 @@ applySlowPhone();
 readDeviceProfile();
 addTokenToRequests();
 reportUncaughtErrors();
+startUpdates();
 document.addEventListener('DOMContentLoaded', () => void start());
 
 async function start(): Promise<void> {
@@ -68,6 +71,8 @@ async function start(): Promise<void> {
   setUpTools();
   setUpDownloads();
   setUpDiagnostics();
+  mountAppsSettings();
+  showUpdates();
 
   applyWelcomeResult();
   restoreQueueState();
@@ -75,6 +80,7 @@ async function start(): Promise<void> {
   window.PlovikCore = createCore();
   window.SelvoMusicCommand = handleMediaCommand;
   window.SelvoMusicSearch = searchMusic;
+  window.SelvoUpdate = SelvoUpdate;
   searchFromAddress();
   performance.mark('plovik:ready');
   emit('plovik:ready');
