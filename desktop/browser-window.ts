@@ -76,7 +76,7 @@ export class BrowserWindow extends EventEmitter {
     await Promise.all([this.webContents.open(preferences), this.place(this.bounds)]);
     // A window that has just been placed knows its size one frame later.
     const bar = 'new Promise((done) => requestAnimationFrame(() => done(outerHeight - innerHeight)))';
-    this.barHeight = Number(await this.engine.evaluate(bar));
+    this.barHeight = Number(await this.engine.evaluateInFirstPage(bar));
     if (this.barHeight) await this.place(this.bounds);
   }
 

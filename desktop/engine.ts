@@ -118,7 +118,7 @@ export class Engine {
   }
 
   /** The browser's own first page may still be taking its place, which ends what runs in it. */
-  private async evaluateInFirstPage(expression: string): Promise<unknown> {
+  async evaluateInFirstPage(expression: string): Promise<unknown> {
     try {
       return await this.evaluate(expression);
     } catch (error) {
@@ -131,6 +131,8 @@ export class Engine {
   async close(): Promise<void> {
     if (this.process.exitCode !== null) return;
     const ended = new Promise<void>((resolve) => this.process.once('exit', () => resolve()));
+    // The browser's own end skips the page's last words; on its way to another page it says them.
+    await Promise.race([this.send('Page.navigate', { url: 'about:blank' }), ended]).catch(() => {});
     this.devtools.send('Browser.close').catch(() => {});
     const timer = setTimeout(() => this.kill(), 4000);
     await ended;
@@ -151,14 +153,12 @@ export class Engine {
 
 async function firstPage(devtools: DevTools): Promise<EnginePage> {
   const found = new Promise<string>((resolve) => {
-    devtools.on('Target.targetCreated', ({ targetInfo }) => {
-      const { type, targetId, url } = targetInfo as { type: string; targetId: string; url: string };
-      if (type === 'page' && url.endsWith('/first-page.html')) resolve(targetId);
-    });
-    devtools.on('Target.targetInfoChanged', ({ targetInfo }) => {
-      const { type, targetId, url } = targetInfo as { type: string; targetId: string; url: string };
-      if (type === 'page' && url.endsWith('/first-page.html')) resolve(targetId);
-    });
+    for (const event of ['Target.targetCreated', 'Target.targetInfoChanged']) {
+      devtools.on(event, ({ targetInfo }) => {
+        const { type, targetId, url } = targetInfo as { type: string; targetId: string; url: string };
+        if (type === 'page' && url.endsWith('/first-page.html')) resolve(targetId);
+      });
+    }
   });
   await devtools.send('Target.setDiscoverTargets', { discover: true });
   const targetId = await found;

@@ -197,6 +197,6 @@ export type DownloadResult = { success: true; filename: string; directory: strin
 export interface RadioRequest {
   seeds: Partial<Track>[];
   limit?: number;
-  exclude?: unknown[];
+  exclude?: { ids: string[]; keys: string[] };
   blocks?: unknown;
 }

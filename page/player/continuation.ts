@@ -80,7 +80,7 @@ async function fetchSongRadio(radio: SongRadio): Promise<QueuedTrack[]> {
   radio.loading = true;
   try {
     const { artists, songs } = getBlocks();
-    const exclude = { ids: [...radio.ids], keys: [...radio.keys] } as unknown as unknown[];
+    const exclude = { ids: [...radio.ids], keys: [...radio.keys] };
     const body = { seeds: radio.seeds, limit: AUTO_BATCH, exclude, blocks: { artists, songs } };
     const answer = await api('POST /api/radio', { body });
     return answer?.success && Array.isArray(answer.tracks) ? takeNew(radio, answer.tracks) : [];

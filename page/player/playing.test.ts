@@ -375,3 +375,14 @@ test.each([
   expect(queueIds()).toBe(queue);
   expect(state.queueRestorePosition ?? 0).toBe(0);
 });
+
+test('of a very long queue, the songs around the current one are kept', () => {
+  restoreQueueState();
+  state.queue = Array.from({ length: 10_000 }, (_, index) => song(String(index)));
+  state.queueIndex = 9_990;
+  state.currentTrack = state.queue[9_990] ?? null;
+  saveQueueState();
+  const { queue, queueIndex } = JSON.parse(localStorage.getItem('plovik_queue_state') ?? '');
+  expect(queue).toHaveLength(2000);
+  expect(queue[queueIndex].id).toBe('9990');
+});

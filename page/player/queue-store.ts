@@ -24,6 +24,9 @@ interface QueueState {
 
 const KEY = 'plovik_queue_state';
 const SAVE_DELAY_MS = 600;
+/** A queue of ten thousand songs would fill the page's storage; these go on for days. */
+const MOST_SAVED = 2000;
+const SAVED_BEFORE = 100;
 
 let timer = 0;
 
@@ -35,7 +38,11 @@ export function scheduleQueueSave(): void {
 export function saveQueueState(): void {
   // Before the restore there is nothing worth keeping; a private session leaves the queue from before it.
   if (!state._queueRestored || isPrivateSession()) return;
-  const { queue, queueIndex, currentTrack } = state;
+  const { currentTrack } = state;
+  const last = state.queue.length - MOST_SAVED;
+  const first = Math.max(0, Math.min(state.queueIndex - SAVED_BEFORE, last));
+  const queue = state.queue.slice(first, first + MOST_SAVED);
+  const queueIndex = state.queueIndex - first;
   const saved: QueueState = { queue, queueIndex, currentTrack, position: currentPosition() };
   try {
     localStorage.setItem(KEY, songsToJson(saved));

@@ -6,6 +6,7 @@ import { getTrackThumbUrl } from '../library/covers';
 import { isFavorite, toggleFavoriteTrack } from '../library/favorites';
 import { performSearch } from '../library/search';
 import { formatDuration } from '../player/duration';
+import { seekTo } from '../player/place';
 import { updateQueueBadge } from '../player/queue-badge';
 import { playNext, playPrev } from '../player/queue-moves';
 import { playTrack } from '../player/start';
@@ -100,7 +101,7 @@ export function searchMusic(query: unknown, source?: unknown): void {
 
 function seek(seconds: number | string): void {
   const position = Number(seconds);
-  if (Number.isFinite(position)) el.nativeAudio.currentTime = Math.max(0, position);
+  if (Number.isFinite(position)) seekTo(Math.max(0, position));
 }
 
 function playlistOf(id: string): Playlist | undefined {
