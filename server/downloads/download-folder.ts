@@ -47,9 +47,12 @@ export function savedName(artist: string, title: string): string {
 }
 
 /** The file that holds the song, whatever its format; null when there is none. */
-export async function findDownloadedFile(title: string, artist: string): Promise<string | null> {
+export async function findDownloadedFile(
+  title: string,
+  artist: string,
+  dir = getDownloadsDir(),
+): Promise<string | null> {
   if (!title && !artist) return null;
-  const dir = getDownloadsDir();
   if (downloadsIndex?.dir !== dir || downloadsIndex.until < Date.now()) {
     downloadsIndex = { dir, until: Date.now() + DOWNLOADS_INDEX_TTL, files: listSongs(dir) };
   }

@@ -2,7 +2,7 @@ import { readRequestBody, sendJson } from '../answers';
 import type { Call } from '../api-server';
 import { safeJsonParse } from '../core';
 import { findCachedFile } from '../songs/song-cache';
-import { findDownloadedFile } from './download-folder';
+import { findDownloadedFile, getDownloadsDir } from './download-folder';
 
 const MOST_SONGS = 500;
 
@@ -12,13 +12,14 @@ export async function handleDownloadedStatus({ request, response }: Call): Promi
   if (body === null) return;
   const { tracks, filesOnly } = safeJsonParse(body, {}) as { tracks?: unknown; filesOnly?: unknown };
   const songs = Array.isArray(tracks) ? tracks.slice(0, MOST_SONGS) : [];
-  const downloaded = await Promise.all(songs.map((song) => isOnDevice(song, Boolean(filesOnly))));
+  const dir = getDownloadsDir();
+  const downloaded = await Promise.all(songs.map((song) => isOnDevice(song, dir, Boolean(filesOnly))));
   sendJson(response, 200, { success: true, downloaded });
 }
 
-async function isOnDevice(song: unknown, filesOnly: boolean): Promise<boolean> {
+async function isOnDevice(song: unknown, dir: string, filesOnly: boolean): Promise<boolean> {
   const { id, title, artist } = (song ?? {}) as Record<string, unknown>;
-  if (await findDownloadedFile(textOf(title), textOf(artist))) return true;
+  if (await findDownloadedFile(textOf(title), textOf(artist), dir)) return true;
   return !filesOnly && Boolean(await findCachedFile(textOf(id)));
 }
 

@@ -69,7 +69,8 @@ async function extractEmbeddedCover(song: string, cover: string): Promise<boolea
 }
 
 async function findOnline(item: LibraryItem, cover: string): Promise<void> {
-  await wait(lastOnlineCoverLookup + SEARCH_PAUSE_MS - Date.now(), undefined, { ref: false });
+  const pause = lastOnlineCoverLookup + SEARCH_PAUSE_MS - Date.now();
+  if (pause > 0) await wait(pause, undefined, { ref: false });
   lastOnlineCoverLookup = Date.now();
   const picture = await fetchOnlineCover(item);
   if (picture) await storePicture(cover, picture);

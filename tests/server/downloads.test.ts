@@ -9,7 +9,7 @@ import { credit, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
 import { soundFile } from '../world/media';
 import { videoOf } from '../world/services/youtube-music';
-import { askJson, core, openServer, stopServer } from './local-server';
+import { ask, askJson, core, openServer, stopServer } from './local-server';
 
 let home: string;
 let folder: string;
@@ -147,6 +147,8 @@ test.runIf(inWorld)(
     await halfWritten();
     const second = save(song);
     const third = save({ ...song, format: 'MP3' });
+    // Answered after the two before it have arrived.
+    await ask('/api/check-cache');
     impatient.abort();
     await expect(first).rejects.toThrow('aborted');
     writeFileSync(go, '');
@@ -185,6 +187,9 @@ test.runIf(inWorld)('the page’s own sound is saved, whatever its channels, or 
   const whole = inspect('AdaBen - What.opus');
   expect(whole).toMatchObject({ codec: 'opus', title: 'What?', artist: 'Ada/Ben' });
 
+  await sendSound({ ...query, title: 'Part', format: 'mp3', start: '0.25', end: '0.75' }, readFileSync(wav));
+  expect(inspect('AdaBen - Part.mp3').seconds).toBeCloseTo(0.5, 1);
+
   const broken = await sendSound(query, 'no sound');
   expect(broken.status).toBe(500);
   expect(await broken.json()).toMatchObject({
@@ -193,3 +198,18 @@ test.runIf(inWorld)('the page’s own sound is saved, whatever its channels, or 
   expect(inspect('AdaBen - What.opus')).toEqual(whole);
   expect(unfinished()).toEqual([]);
 });
+
+test.runIf(inWorld)(
+  'a client that works on the sound itself gets it raw, and hands it back to be saved',
+  async () => {
+    const raw = await askJson<{ tempName: string }>('/api/download', { ...songQuery('Green Sun'), raw: '1' });
+    const name = raw.tempName;
+    expect(saved()).toEqual([]);
+    const { body } = await ask('/api/tmp-file', { name });
+    expect(body.subarray(8, 12).toString()).toBe('WAVE');
+    await sendSound({ name, title: 'Green Sun', artist: 'Ada' }, body);
+    expect(saved()).toEqual(['Ada - Green Sun.mp3']);
+    expect((await ask('/api/tmp-file', { name })).status).toBe(404);
+    expect((await ask('/api/tmp-file', { name: '../secret.wav' })).status).toBe(400);
+  },
+);

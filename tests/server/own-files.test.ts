@@ -1,0 +1,52 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { ownAddress } from '../../server/core';
+import type { Track } from '../../shared/track';
+import { credit, songCalled } from '../world/catalogue';
+import { inWorld } from '../world/control';
+import { ask, askJson, core, openServer, stopServer } from './local-server';
+
+beforeAll(openServer);
+afterAll(stopServer);
+
+const post = async (route: string, body: unknown) =>
+  (await fetch(ownAddress(route, {}), { method: 'POST', body: JSON.stringify(body) })).json();
+const list = () => askJson<Track[]>('/api/library');
+
+test.runIf(inWorld)(
+  'own files become songs that keep their length and find a cover in the store',
+  async () => {
+    const file = 'local_0123456789ab.mp3';
+    const id = 'local_0123456789ab';
+    const copy = path.join(core.libraryDir, file);
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=1', copy]);
+    const artist = credit(songCalled('Low Water'));
+    const items = [
+      { id, file, ext: 'mp3', name: `02 ${artist} - Low Water` },
+      { id: 'gone', file: 'local_ffffffffffff.mp3', ext: 'mp3', name: 'Gone' },
+      { id: 'outside', file: '../metadata.json', ext: 'json', name: 'Outside' },
+      null,
+    ];
+    expect(await post('/api/library-add', { items })).toEqual({ success: true, count: 1 });
+    await post('/api/library-update', { id, duration: '5' });
+    await post('/api/library-update', { id, duration: 1 });
+    expect(await list()).toMatchObject([{ id, platform: 'local', title: 'Low Water', artist, duration: 1 }]);
+
+    const [song] = await vi.waitUntil(async () => {
+      const songs = await list();
+      return songs[0]?.thumbnail && songs;
+    });
+    const cover = await fetch(song?.thumbnail ?? '');
+    expect((await cover.arrayBuffer()).byteLength).toBeGreaterThan(1000);
+
+    await stopServer();
+    await openServer();
+    expect(await list()).toMatchObject([{ id, duration: 1 }]);
+    await post('/api/library-remove', { id });
+    expect(await list()).toEqual([]);
+    expect(existsSync(copy)).toBe(false);
+    expect((await ask('/api/library-file', { id })).status).toBe(404);
+  },
+);
