@@ -32,6 +32,14 @@ describe.skipIf(!inWorld)('new versions', () => {
     return page;
   }
 
+  /** Starts the program once more in the same home. */
+  const start = (...args: string[]) =>
+    spawn(process.execPath, [...program(), ...args], {
+      env: { ...process.env, ...homeEnvironment(app.home), ...updatesOn },
+      stdio: ['ignore', 'pipe', 'ignore'],
+      detached: true,
+    });
+  const state = () => readFileSync(join(app.home, 'config/SELVO/maj/state.json'), 'utf8');
   const row = (page: Page) => page.locator('#selvo-maj-row');
   const search = (page: Page) => row(page).getByRole('button', { name: 'Rechercher' }).click();
 
@@ -41,6 +49,15 @@ describe.skipIf(!inWorld)('new versions', () => {
     await row(page).getByText('SELVO 0.1.0').waitFor();
     await search(page);
     await row(page).getByText('SELVO 0.2.0 est prête').waitFor();
+
+    // Until then, a clicked link still reaches this window, and starting the program for it counts for nothing.
+    const link = page.evaluate(
+      () => new Promise((resolve) => addEventListener('plovik:deeplink', resolve, { once: true })),
+    );
+    const before = state();
+    await once(start('plovik://playlist?p=abc'), 'exit');
+    await link;
+    expect(state()).toBe(before);
 
     await page.locator('.update-card').getByRole('button', { name: 'Redémarrer' }).click();
     const again = await openUpdates(await app.restarted());
@@ -70,14 +87,6 @@ describe.skipIf(!inWorld)('new versions', () => {
     await row(page).getByText('SELVO 0.2.0 est prête').waitFor();
     await app.quit();
 
-    const { home } = app;
-    const start = (...args: string[]) =>
-      spawn(process.execPath, [...program(), ...args], {
-        env: { ...process.env, ...homeEnvironment(home), ...updatesOn },
-        stdio: ['ignore', 'pipe', 'ignore'],
-        detached: true,
-      });
-    const state = () => readFileSync(join(home, 'config/SELVO/maj/state.json'), 'utf8');
     for (let time = 0; time < 2; time++) {
       expect(await once(start(), 'exit')).toEqual([7, null]);
       const before = state();
@@ -88,7 +97,7 @@ describe.skipIf(!inWorld)('new versions', () => {
       expect(state()).toBe(before);
     }
 
-    const back = await open(home);
+    const back = await open(app.home);
     await row(back).getByText('SELVO 0.1.0').waitFor();
     await search(back);
     await row(back).getByText('À jour').waitFor();
