@@ -60,7 +60,10 @@ export function setUpRename(): void {
   el.btnConfirmRenameTrack?.addEventListener('click', saveTrackName);
   for (const field of [el.inputRenameTitle, el.inputRenameArtist]) {
     field?.addEventListener('keydown', (event) => {
-      if (event.key === 'Enter') saveTrackName();
+      if (event.key !== 'Enter') return;
+      // Else the key would also press the button that gets the focus back.
+      event.preventDefault();
+      saveTrackName();
     });
   }
 }

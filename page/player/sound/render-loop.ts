@@ -27,8 +27,6 @@ export function wakeRenderLoop(): void {
   if (state.isWindowVisible) animationFrameId ||= requestAnimationFrame(drawFrame);
 }
 
-export const startVisualizers = wakeRenderLoop;
-
 export function stopRenderLoop(): void {
   cancelAnimationFrame(animationFrameId);
   animationFrameId = 0;

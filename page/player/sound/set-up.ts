@@ -5,6 +5,7 @@ import { setUpCrossfade } from './crossfade';
 import { setUpCanvases } from './drawing/canvases';
 import { setUpSound } from './engine';
 import { setUpNormalizer } from './normalizer';
+import { setUpOutputDevice } from './output-device';
 import { setUpControls, syncSettingsSlidersToState } from './settings/controls';
 import { setUpSoundDialog } from './settings/dialog';
 import { setUpEnhancer } from './settings/enhancer-menu';
@@ -20,6 +21,7 @@ export function setUpSoundRoom(): void {
   setUpSound();
   setUpNormalizer();
   setUpCrossfade();
+  setUpOutputDevice();
 
   setUpControls();
   init10BandEqUI();

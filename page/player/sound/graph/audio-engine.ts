@@ -10,6 +10,13 @@ import { glide, jump } from './glide';
 import { isEqActive, Rack } from './rack';
 import { buildStages, type Stages } from './stages';
 
+declare global {
+  interface AudioContext {
+    readonly sinkId: string;
+    setSinkId(deviceId: string): Promise<void>;
+  }
+}
+
 const SLEEP_MS = 5000;
 const NORMALIZE_S = 0.8;
 export const SILENCE_DB = -120;
@@ -32,6 +39,8 @@ export class PlovikAudioEngine {
   private volume = 1;
   private isMuted = false;
 
+  private output = '';
+
   private element: HTMLMediaElement | null = null;
   private graph: Graph | null = null;
   private readonly others = new Set<Channel>();
@@ -51,6 +60,7 @@ export class PlovikAudioEngine {
       }
       this.graph?.rack.applyHqParams(this.hqSettings);
       this.applySettings();
+      this.setOutput(this.output);
     }
     if (element.paused) this.suspendAudioContextDebounced();
   }
@@ -81,6 +91,13 @@ export class PlovikAudioEngine {
   /** Heard from the next `applySettings` on. */
   setAudioSettings(settings: AudioSettings): void {
     this.audioSettings = structuredClone(settings);
+  }
+
+  /** The device that the sound goes to; empty for the system's own choice. */
+  setOutput(deviceId: string): void {
+    this.output = deviceId;
+    if (!this.graph || this.graph.ctx.sinkId === deviceId) return;
+    this.graph.ctx.setSinkId(deviceId).catch((error: unknown) => console.warn('Output device:', error));
   }
 
   setVolume(volume: number, isMuted: boolean): void {

@@ -45,7 +45,12 @@ function whenNamed(
     closeModal(dialog);
   };
   button?.addEventListener('click', confirm);
-  field?.addEventListener('keydown', ({ key }) => key === 'Enter' && confirm());
+  field?.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter') return;
+    // Else the key would also press the button that gets the focus back.
+    event.preventDefault();
+    confirm();
+  });
 }
 
 export function setUpPresetDialogs(): void {

@@ -1,0 +1,105 @@
+/**
+ * The speaker or headset that the music goes to. Asking for the devices wakes a service of the system that takes
+ * a lot of memory, so nobody asks before the listener opens the menu or has chosen a device.
+ */
+
+import { markOption, setUpDropdown } from '../../library/dropdown';
+import { make } from '../../library/make';
+import { byId, el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
+import { audioEngine } from './engine';
+
+const OUTPUT_DEVICE_KEY = 'plovik_audio_output_device';
+/** What the system uses by itself, under other names. */
+const NO_DEVICES = ['', 'default', 'communications'];
+
+/** The listener's choice; empty for the system's. */
+let outputDeviceId = '';
+/** Of the last listing. */
+let knownOutputIds: string[] = [];
+let watchingDevices = false;
+let close = () => {};
+
+async function listOutputDevices(): Promise<MediaDeviceInfo[]> {
+  watchDevices();
+  const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
+  return devices.filter(({ kind, deviceId }) => kind === 'audiooutput' && !NO_DEVICES.includes(deviceId));
+}
+
+function watchDevices(): void {
+  if (watchingDevices) return;
+  watchingDevices = true;
+  navigator.mediaDevices.addEventListener('devicechange', () => void followDevices());
+}
+
+/** A chosen device that went away stays chosen: the music returns to it as soon as it is back. */
+async function followDevices(): Promise<void> {
+  const devices = await listOutputDevices();
+  const wasThere = knownOutputIds.includes(outputDeviceId);
+  knownOutputIds = devices.map(({ deviceId }) => deviceId);
+  const isThere = knownOutputIds.includes(outputDeviceId);
+  if (wasThere && !isThere && state.isPlaying) {
+    el.nativeAudio.pause();
+    showToast(Tm('Paused: the output device was disconnected'));
+  }
+  audioEngine.setOutput(isThere ? outputDeviceId : '');
+  renderOutputDevices(devices);
+}
+
+function renderOutputDevices(devices: readonly MediaDeviceInfo[]): void {
+  const choices: Choice[] = [{ id: '', words: Tm('System default') }];
+  devices.forEach(({ deviceId: id, label }, index) => {
+    const name = label.replace(/^\s*default\s*[-–—:]\s*/i, '').trim();
+    choices.push({ id, name, words: Tm('Output {0}', [index + 1]) });
+  });
+  if (!choices.some(({ id }) => id === outputDeviceId)) {
+    choices.push({ id: outputDeviceId, words: Tm('Saved device (not connected)') });
+  }
+  byId('audio-output-menu')?.replaceChildren(...choices.map(optionOf));
+  markOption('audio-output', outputDeviceId);
+  const chosen = choices.find(({ id }) => id === outputDeviceId);
+  if (chosen) nameIt(byId('audio-output-label'), chosen);
+}
+
+interface Choice {
+  id: string;
+  /** As the system calls it. */
+  name?: string;
+  /** Where it has no name. */
+  words: TranslatableMessage;
+}
+
+function optionOf(choice: Choice): HTMLElement {
+  const option = make('button', 'm3-dropdown-option');
+  option.dataset.value = choice.id;
+  nameIt(option, choice);
+  option.addEventListener('click', () => {
+    chooseDevice(choice.id);
+    close();
+  });
+  return option;
+}
+
+function nameIt(element: HTMLElement | null, { name, words }: Choice): void {
+  element?.toggleAttribute('data-no-i18n', Boolean(name));
+  if (name) element?.replaceChildren(name);
+  else I18N.text(element, words);
+}
+
+function chooseDevice(id: string): void {
+  outputDeviceId = id;
+  if (id) localStorage.setItem(OUTPUT_DEVICE_KEY, id);
+  else localStorage.removeItem(OUTPUT_DEVICE_KEY);
+  void followDevices();
+}
+
+export function setUpOutputDevice(): void {
+  if (!('mediaDevices' in navigator) || !('setSinkId' in AudioContext.prototype)) return;
+  byId('setting-audio-output-row')?.classList.remove('hidden');
+  close = setUpDropdown('audio-output');
+  byId('audio-output-trigger')?.addEventListener('click', () => void followDevices());
+  outputDeviceId = localStorage.getItem(OUTPUT_DEVICE_KEY) ?? '';
+  if (outputDeviceId) void followDevices();
+}
