@@ -1,5 +1,6 @@
 import { appendFileSync, mkdirSync, readFileSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { getServerToken } from '../server/core';
 import type { LooseRecord } from './bridge/records';
 import { dataDir } from './platform';
 
@@ -17,10 +18,16 @@ export function log(level: string, message: unknown): void {
     mkdirSync(logDir(), { recursive: true });
     if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > maxBytes) renameSync(file, `${file}.1`);
     const time = new Date().toISOString();
-    appendFileSync(file, `${time} [${level}] ${String(message).slice(0, maxMessage)}\n`);
+    appendFileSync(file, `${time} [${level}] ${withoutToken(String(message)).slice(0, maxMessage)}\n`);
   } catch {
     // The entry is lost.
   }
+}
+
+/** People send their log to others. Pages name addresses in their errors, and some carry the token. */
+function withoutToken(text: string): string {
+  const token = getServerToken();
+  return token ? text.replaceAll(token, '…') : text;
 }
 
 /** An error of the host, as one line without its stack. */

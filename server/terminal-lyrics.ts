@@ -106,7 +106,9 @@ function fontFor(length: number, width: number): Font {
 
 async function loadBigLetters(): Promise<BigLetters> {
   try {
-    const { render } = await import('cfonts');
+    const found = await import('cfonts');
+    // An older kind of module, which arrives whole as the default.
+    const { render } = 'default' in found ? (found.default as typeof found) : found;
     return (word, font, width) => {
       const look = { font, align: 'center', colors: ['cyan', 'blue'], background: 'transparent' };
       const spacing = { letterSpacing: 1, lineHeight: 1, spaceless: true, maxLength: width };

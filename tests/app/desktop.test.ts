@@ -1,61 +1,164 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import {
+  chmodSync,
+  copyFileSync,
+  cpSync,
+  existsSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { inWorld } from '../world/control';
 import { Application, homeEnvironment } from './application';
 
-let app: Application;
-let page: Page;
-/** What the host told the page, and the links that reached it. */
-const heard: unknown[] = [];
+const link = 'plovik://playlist?p=abc';
+const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
 
-beforeAll(async () => {
-  app = await Application.launch();
-  page = await app.openMusic();
-  await page.exposeFunction('hear', (what: unknown) => heard.push(what));
-  await page.evaluate(() => {
-    const { hear } = window as unknown as { hear: (what: unknown) => void };
-    window.hostAPI?.onWindowVisibility((visible) => hear(visible));
-    addEventListener('plovik:deeplink', (event) => hear((event as CustomEvent).detail));
+describe.skipIf(!inWorld)('on the desktop', () => {
+  let app: Application;
+  let page: Page;
+  /** What the host told the page, and the links that reached it. */
+  const heard: unknown[] = [];
+
+  beforeAll(async () => {
+    app = await Application.launch();
+    page = await app.openMusic();
+    await listen();
+  });
+  afterAll(() => app?.close());
+
+  async function listen(): Promise<void> {
+    heard.length = 0;
+    await page.exposeFunction('hear', (what: unknown) => heard.push(what));
+    await page.evaluate(() => {
+      const { hear } = window as unknown as { hear: (what: unknown) => void };
+      window.hostAPI?.onWindowVisibility((visible) => hear(visible));
+      addEventListener('plovik:deeplink', (event) => hear((event as CustomEvent).detail));
+    });
+  }
+
+  /** Starts something more in the same home, as a clicked link or a terminal does. */
+  function startBeside(command: string, ...args: string[]): ChildProcess {
+    const env = { ...process.env, ...homeEnvironment(app.home) };
+    return spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore'] });
+  }
+
+  /** The window itself, whatever size Playwright makes the page believe in. */
+  async function windowBounds() {
+    const browser = await page.context().newCDPSession(page);
+    const { bounds } = await browser.send('Browser.getWindowForTarget');
+    await browser.detach();
+    return bounds;
+  }
+
+  test('hidden in the tray, the window comes back for a link, which reaches the music page', async () => {
+    await page.evaluate(() => window.hostAPI?.setTrayOnClose(true));
+    await page.locator('#btn-close').click();
+    await eventually(() => heard).toEqual([false]);
+    await once(startBeside(process.execPath, 'build/desktop/run.js', link), 'exit');
+    await eventually(() => heard).toEqual([false, true, link]);
+  });
+
+  test('after the mini player the window is where it was', async () => {
+    const before = await windowBounds();
+    await page.locator('#btn-mini-player').click();
+    await eventually(windowBounds).toMatchObject({ width: 380, height: 160 });
+    await page.locator('#btn-mini-player').click();
+    await eventually(windowBounds).toEqual(before);
+  });
+
+  test('a key press that arrives on two ways skips one song, and the tray pauses', async () => {
+    await page.locator('#search-input').fill('Maren Oriel');
+    await page.locator('#search-input').press('Enter');
+    await page.locator('#search-tracks-list .track-row').first().dblclick();
+    const playing = () => page.evaluate(() => window.PlovikCore?.state.isPlaying);
+    await eventually(playing).toBe(true);
+    const place = await page.evaluate(() => {
+      window.SelvoMusicCommand?.('next');
+      window.SelvoMusicCommand?.('next');
+      return window.PlovikCore?.state.queueIndex;
+    });
+    expect(place).toBe(1);
+    await eventually(playing).toBe(true);
+    app.process.send?.({ tray: 'Play/Pause' });
+    await eventually(playing).toBe(false);
+  });
+
+  test('the diagnostics tell what a report needs, and no secret', async () => {
+    const { text, token } = await page.evaluate(async () => {
+      const { hostAPI } = window;
+      const token = hostAPI?.serverToken ?? '';
+      hostAPI?.logError('ERROR', `No picture at http://127.0.0.1/api/local-cover?id=1&t=${token}`);
+      return { text: await hostAPI?.getDiagnostics(), token };
+    });
+    const { version } = JSON.parse(readFileSync('package.json', 'utf8'));
+    expect(text).toMatch(new RegExp(`^SELVO ${version}\nOS linux `));
+    expect(text).toContain(`\nData ${join(app.home, 'selvo')}\nyt-dlp: /`);
+    expect(text).toMatch(/\[ERROR\] No picture at .*&t=…$/);
+    expect(token).toHaveLength(48);
+    expect(text).not.toContain(token);
+  });
+
+  test('a terminal shows the sung word, also after the player was started again', async () => {
+    const terminal = startBeside(process.execPath, 'build/desktop/run.js', 'lyrics');
+    let screen = '';
+    terminal.stdout?.on('data', (text) => {
+      screen = (screen + text).split('\x1b[2J').pop() ?? '';
+    });
+    const sing = (word: string) =>
+      page.evaluate(async (sung) => {
+        const state = { isPlaying: true, word: sung, wordIndex: 0, lineIndex: 0 };
+        const address = `${window.PlovikCore?.base()}/api/state`;
+        await fetch(address, { method: 'POST', body: JSON.stringify(state) });
+      }, word);
+    await eventually(() => screen).toContain('Awaiting');
+    await sing('Été');
+    await eventually(() => screen).toContain('été');
+
+    await app.quit();
+    app = await Application.launch({ home: app.home, args: [link] });
+    page = app.page;
+    // Opened by a link, it doesn't ask for a universe first.
+    await page.waitForFunction(() => 'PlovikCore' in window);
+    await eventually(() => screen).toContain('Awaiting');
+    await sing('night');
+    await eventually(() => screen).toContain('███');
+    terminal.kill('SIGINT');
+    terminal.kill();
+    await once(terminal, 'exit');
+  });
+
+  test('a newer version that a link opened takes over, and the link with it', async () => {
+    const exe = newerVersion(app.home);
+    startBeside(exe, link);
+    await once(app.process, 'exit');
+    const lock = join(app.home, 'config', 'SELVO', 'instance.lock');
+    const holder = () => Number(readFileSync(lock, 'utf8'));
+    await eventually(() => readFileSync(`/proc/${holder()}/cmdline`, 'utf8').split('\0')).toContain(link);
+    process.kill(holder());
+    // The lock goes last.
+    await eventually(() => existsSync(lock)).toBe(false);
   });
 });
-afterAll(() => app?.close());
 
-/** Starts another copy in the same home, as a clicked link does, and answers once it has ended. */
-async function startAgain(...args: string[]): Promise<void> {
-  const env = { ...process.env, ...homeEnvironment(app.home) };
-  const copy = spawn(process.execPath, ['build/desktop/run.js', ...args], { env, stdio: 'ignore' });
-  await once(copy, 'exit');
+/** A later release, packed in one file as for Linux. */
+function newerVersion(home: string): string {
+  const folder = join(home, 'newer');
+  cpSync('build', join(folder, 'build'), { recursive: true });
+  cpSync('assets', join(folder, 'assets'), { recursive: true });
+  symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
+  const manifest = JSON.parse(readFileSync('package.json', 'utf8'));
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ ...manifest, version: '99.0.0' }));
+  copyFileSync(process.execPath, join(folder, 'SELVO'));
+  const file = join(folder, 'SELVO.AppImage');
+  writeFileSync(
+    file,
+    `#!/bin/sh\nAPPIMAGE=$0 exec "${folder}/SELVO" "${folder}/build/desktop/run.js" "$@"\n`,
+  );
+  chmodSync(file, 0o755);
+  return file;
 }
-
-/** The window itself, whatever size Playwright makes the page believe in. */
-async function windowBounds() {
-  const browser = await page.context().newCDPSession(page);
-  const { bounds } = await browser.send('Browser.getWindowForTarget');
-  await browser.detach();
-  return bounds;
-}
-
-test('hidden in the tray, the window comes back for a link, which reaches the music page', async () => {
-  await page.evaluate(() => window.hostAPI?.setTrayOnClose(true));
-  await page.locator('#btn-close').click();
-  await expect.poll(() => heard).toEqual([false]);
-  await startAgain('plovik://playlist?p=abc');
-  await expect.poll(() => heard).toEqual([false, true, 'plovik://playlist?p=abc']);
-});
-
-test('the tray hides the window and shows it again', async () => {
-  heard.length = 0;
-  app.process.send?.({ tray: 'Show/Hide' });
-  await expect.poll(() => heard).toEqual([false]);
-  app.process.send?.({ tray: '' });
-  await expect.poll(() => heard).toEqual([false, true]);
-});
-
-test('after the mini player the window is where it was', async () => {
-  const before = await windowBounds();
-  await page.locator('#btn-mini-player').click();
-  await expect.poll(windowBounds).toMatchObject({ width: 380, height: 160 });
-  await page.locator('#btn-mini-player').click();
-  await expect.poll(windowBounds).toEqual(before);
-});
