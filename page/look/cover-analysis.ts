@@ -1,7 +1,7 @@
 /** The colours of a cover, and the look that follows from them. */
 
 import { capMap } from '../shell/base';
-import { clamp, type Rgb, rgbToHex, toHsl, turnHue } from './colour';
+import { clamp, type Rgb, relLuminance, rgbToHex, toHsl, turnHue } from './colour';
 import type { Mode } from './palette';
 import { readPixels } from './picture';
 
@@ -13,10 +13,14 @@ export interface CoverAnalysis {
   /** Means over the cover, 0 to 1; the saturation is that of its coloured pixels. */
   luminance: number;
   saturation: number;
+  /** The brightest and the darkest of its large areas, which are what a blur leaves of it. */
+  areas: { light: string; dark: string };
 }
 
 const SIDE = 48;
 const REMEMBERED = 50;
+/** So many areas beside each other. */
+const AREAS = 4;
 
 const BINS = 24;
 const BIN_DEGREES = 360 / BINS;
@@ -25,7 +29,13 @@ const GREY_BELOW = 0.15;
 const NOTICEABLE_DEGREES = 60;
 
 /** Stands in for covers that can't be read. */
-const UNKNOWN: CoverAnalysis = { accent: '#6750A4', accent2: '#9A82DB', luminance: 0.2, saturation: 0.5 };
+const UNKNOWN: CoverAnalysis = {
+  accent: '#6750A4',
+  accent2: '#9A82DB',
+  luminance: 0.2,
+  saturation: 0.5,
+  areas: { light: '#ffffff', dark: '#000000' },
+};
 
 /** In order of last use. Several parts of the page ask for the same cover at once. */
 const known = new Map<string, Promise<CoverAnalysis>>();
@@ -63,6 +73,7 @@ interface Sum {
 export function analyzePixels(pixels: Uint8ClampedArray): CoverAnalysis {
   const all = emptySum();
   const bins = Array.from({ length: BINS }, emptySum);
+  const areas = Array.from({ length: AREAS * AREAS }, emptySum);
   let luminance = 0;
   let saturation = 0;
   let coloured = 0;
@@ -70,6 +81,7 @@ export function analyzePixels(pixels: Uint8ClampedArray): CoverAnalysis {
     const rgb: Rgb = [pixels[at] ?? 0, pixels[at + 1] ?? 0, pixels[at + 2] ?? 0];
     const [hue, strength, lightness] = toHsl(rgb);
     add(all, rgb, 0);
+    add(areas[areaAt(at / 4)] ?? all, rgb, 0);
     luminance += (0.2126 * rgb[0] + 0.7152 * rgb[1] + 0.0722 * rgb[2]) / 255;
     if (strength < GREY_BELOW) continue;
     saturation += strength;
@@ -78,6 +90,7 @@ export function analyzePixels(pixels: Uint8ClampedArray): CoverAnalysis {
     if (bin && lightness >= 0.1 && lightness <= 0.9) add(bin, rgb, strength);
   }
 
+  const byLight = areas.map(meanOf).sort((one, two) => relLuminance(one) - relLuminance(two));
   const main = heaviest(bins, () => true);
   const accent = meanOf(bins[main] ?? all);
   const second = main === -1 ? -1 : heaviest(bins, (bin) => degreesBetween(bin, main) >= NOTICEABLE_DEGREES);
@@ -87,7 +100,14 @@ export function analyzePixels(pixels: Uint8ClampedArray): CoverAnalysis {
     accent2: other ? meanOf(other) : turnHue(accent, 40),
     luminance: luminance / all.count,
     saturation: coloured ? saturation / coloured : 0,
+    areas: { light: byLight.at(-1) ?? accent, dark: byLight[0] ?? accent },
   };
+}
+
+/** The area that holds a pixel of the square, counted row by row. */
+function areaAt(pixel: number): number {
+  const place = (at: number) => Math.floor((at * AREAS) / SIDE);
+  return place(Math.floor(pixel / SIDE)) * AREAS + place(pixel % SIDE);
 }
 
 function emptySum(): Sum {

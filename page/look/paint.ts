@@ -1,7 +1,8 @@
 /** Puts a look onto the page's root, from where every part of the page takes its colours. */
 
 import { computeButtonColors } from './button-colours';
-import { mixHex } from './colour';
+import type { CoverAnalysis } from './cover-analysis';
+import { coverGround } from './cover-background';
 import { DEFAULT_ACCENT } from './music-look';
 import { type PaletteRequest, palette, type ThemePalette } from './palette';
 import { makeReadable } from './readable';
@@ -10,15 +11,11 @@ import { siteVars } from './site-vars';
 /** The film website's own violet, which stands in for the default accent in the brand's places. */
 const BRAND_VIOLET = { light: ['#4a00b3', '#fff8ea'], dark: ['#a043ff', '#0b001a'] } as const;
 
-/** A blurred cover can be white or black in places; the style sheet tones it down to these. */
-const COVER_AT_WORST = { light: '#595959', dark: '#8c8c8c' };
-
-/** `coverShare` tells how much of a cover lies over the page's ground, 0 to 1. */
-export function paintLook(request: PaletteRequest, coverShare = 0): void {
+/** `areas` are those of the cover behind the page, where one is known. */
+export function paintLook(request: PaletteRequest, areas?: CoverAnalysis['areas']): void {
   const colours = palette(request);
   const { mode, mono } = colours;
-  const ground = coverShare ? mixHex(colours.tokens.background, COVER_AT_WORST[mode], coverShare) : undefined;
-  const { tokens, faint } = makeReadable(colours, ground);
+  const { tokens, faint } = makeReadable(colours, coverGround(colours.tokens.background, mode, areas));
   for (const [name, colour] of Object.entries(tokens)) set(`--md-sys-color-${name}-solid`, colour);
   set('--faint', `${faint}%`);
 

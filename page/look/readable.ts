@@ -27,7 +27,7 @@ const CONTAINERS = [
 /** Under the pointer a plate takes on a little of the text's colour. */
 const POINTER_TONE = 0.09;
 /** A dark surface brighter than this leaves no room for text, even under white. */
-const BRIGHTEST_DARK = 0.14;
+const BRIGHTEST_DARK = 0.134;
 const FAINTEST = 80;
 
 /** `behind` is a further ground that text may stand on: a picture behind the page at its worst. */
@@ -41,13 +41,14 @@ export function makeReadable(palette: ThemePalette, behind?: string): ReadablePa
 
   const plates = PLATES.map((name) => tokens[name]);
   if (behind) plates.push(behind);
-  const touched = plates.map((plate) => mixHex(plate, tokens['on-surface'], POINTER_TONE));
+  const touched = plates.map((plate) => mixHex(plate, far, POINTER_TONE));
   const grounds = [...plates, ...touched];
-  for (const name of ['on-surface', 'on-surface-variant', 'error'] as const) {
+  for (const name of ['on-surface', 'on-surface-variant'] as const) {
     tokens[name] = awayFrom(grounds, tokens[name], far);
   }
+  tokens.error = awayFrom(plates, tokens.error, far);
   // The accent marks what is on, by text and by icons; on a touched plate a mark beside it tells as much.
-  tokens.primary = awayFrom(plates, tokens.primary, far);
+  tokens.primary = awayFrom([...plates, tokens['on-primary']], tokens.primary, far);
   return { tokens, faint: faintest(grounds, tokens['on-surface-variant']) };
 }
 

@@ -8,8 +8,8 @@ import { state } from '../shell/state';
 import { refreshCachedThemeColors } from './canvas-colours';
 import { turnHue } from './colour';
 import { showLook } from './colour-controls';
-import { analyzeCover, lookOfCover } from './cover-analysis';
-import { coverBgShare, setCoverBg } from './cover-background';
+import { analyzeCover, type CoverAnalysis, lookOfCover } from './cover-analysis';
+import { setCoverBg } from './cover-background';
 import { coverOnShow } from './cover-ring';
 import { updateMeshGradient } from './mesh';
 import { MUSIC_KEYS, musicLook, PAINTED_LOOK_KEY } from './music-look';
@@ -24,6 +24,7 @@ export interface Look {
   intensity: number;
   brightness: number;
   accent2?: string;
+  areas?: CoverAnalysis['areas'];
   /** The cover decides; the listener's sliders rest. */
   isAutomatic?: boolean;
 }
@@ -64,8 +65,8 @@ export function updateThemeFromState(): void {
 
 async function followCover(cover: string): Promise<void> {
   const analysis = await analyzeCover(cover);
-  const { accent, accent2 } = analysis;
-  const look: Look = { ...lookOfCover(analysis), accent, accent2, isAutomatic: true };
+  const { accent, accent2, areas } = analysis;
+  const look: Look = { ...lookOfCover(analysis), accent, accent2, areas, isAutomatic: true };
   const swap = () => {
     // The listener may have chosen a look, or another song, in the meantime.
     if (followsCover() && coverOnShow() === cover) applyTheme(look);
@@ -93,7 +94,7 @@ export function applyTheme(look: Look): void {
       style: isFree ? state.paletteStyle : 'classic',
       intensityBg: isFree && getAdv('intensity_bg', false),
     },
-    coverBgShare(),
+    look.areas,
   );
   painted = textOf({ accent, mode, intensity, brightness });
   localStorage.setItem(PAINTED_LOOK_KEY, painted);
