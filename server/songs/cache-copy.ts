@@ -1,9 +1,13 @@
 import { rm } from 'node:fs/promises';
+import { parseDurationSeconds } from '../../shared/track-rules';
 import { isSafeMediaUrl } from '../core';
 import { Program } from '../stream/program';
 import { MIN_SONG_BYTES, sizeOf } from './song-cache';
 
 const COPY_LIMIT_MS = 600_000;
+
+/** Enough for the whole report on a song in pieces, each of which has a long address. */
+const REPORT_LENGTH = 1_000_000;
 
 const FROM_THE_WEB = [
   '-user_agent',
@@ -15,7 +19,7 @@ const FROM_THE_WEB = [
 /** Most of YouTube's audio is Opus already and is copied as it is; anything else is converted. */
 export function cacheCopyArgs(address: string, output: string, mode: 'copy' | 'opus'): string[] {
   return [
-    ...['-y', '-v', 'error', '-nostdin'],
+    ...['-y', '-hide_banner', '-nostats', '-nostdin'],
     ...(isSafeMediaUrl(address) ? FROM_THE_WEB : []),
     ...['-i', address, '-vn', '-map', '0:a:0'],
     ...(mode === 'copy' ? ['-c:a', 'copy'] : ['-c:a', 'libopus', '-b:a', '128k']),
@@ -38,12 +42,12 @@ export async function copyStreamToCache(
 ): Promise<boolean> {
   if (!ffmpeg || !address) return false;
   for (const mode of ['copy', 'opus'] as const) {
-    const program = new Program(ffmpeg, cacheCopyArgs(address, output, mode), { keep: 2000 });
+    const program = new Program(ffmpeg, cacheCopyArgs(address, output, mode), { keep: REPORT_LENGTH });
     onChild?.(program);
     const limit = setTimeout(() => program.stop(), COPY_LIMIT_MS);
     const code = await program.ended.catch(() => -1);
     clearTimeout(limit);
-    if (code === 0 && (await sizeOf(output)) > minBytes) return true;
+    if (code === 0 && isWhole(program.complaint) && (await sizeOf(output)) > minBytes) return true;
     await rm(output, { force: true }).catch(() => {});
     // An address that was refused or has expired won't be served to a second run either.
     if (program.stopped || code === null || isRefusal(program.complaint)) return false;
@@ -51,6 +55,17 @@ export async function copyStreamToCache(
   return false;
 }
 
-function isRefusal(complaint: string): boolean {
-  return /\b(403|404|410)\b|forbidden|not found/i.test(complaint);
+/**
+ * ffmpeg also ends well when the connection broke off for good. What it wrote is then shorter than what it had
+ * found, and would be played as the whole song from then on.
+ */
+function isWhole(report: string): boolean {
+  const found = parseDurationSeconds(/Duration: ([\d:.]+)/.exec(report)?.[1]);
+  const written = parseDurationSeconds(report.match(/(?<=\btime=)[\d:.]+/g)?.at(-1));
+  return written >= found - 3;
+}
+
+/** Told by its wording: titles and addresses in the report have numbers of their own. */
+function isRefusal(report: string): boolean {
+  return /(?:HTTP error|Server returned) (?:403|404|410)\b/.test(report);
 }

@@ -87,6 +87,12 @@ test.each([
     SONG,
     ['copy', 'yt-dlp'],
   ],
+  [
+    'fetched by yt-dlp when its connection broke off, which ffmpeg takes for the end',
+    `${SONG}; echo "  Duration: 00:03:20.02, start: 0" >&2; echo "size=1kB time=00:01:04.24 speed=5x" >&2`,
+    SONG,
+    ['copy', 'convert', 'yt-dlp'],
+  ],
 ])('a playing song is %s', async (_, copy, fetch, expected) => {
   ffmpeg(copy);
   ytDlp(fetch);
@@ -119,7 +125,7 @@ test('a copy gives way to the song being started, without a second try and witho
 
 test('YouTube’s refusal is met once with other clients, except for background copies, which wait', async () => {
   ytDlp('echo "ERROR: HTTP Error 403: Forbidden" >&2; exit 1');
-  ffmpeg('echo 404 >&2; exit 1');
+  ffmpeg('echo "HTTP error 404 Not Found" >&2; exit 1');
   expect(await cache('normal')).toEqual(['copy', 'yt-dlp', 'copy', 'yt-dlp']);
   expect(readFileSync(runs, 'utf8')).toMatch(/web_embedded.*web_safari/s);
   expect(await cache('background')).toHaveLength(4);

@@ -27,6 +27,7 @@ test('a song is found in its best form, under its id or its cleaned id, and mark
   expect(Date.now() - statSync(old).mtimeMs).toBeLessThan(60_000);
   expect(await findCachedFile('other')).toBe(null);
   expect(await findCachedFile('')).toBe(null);
+  expect(await findCachedFile('too-long-for-a-file-'.repeat(20))).toBe(null);
 });
 
 test('at the start, stored previews and what a crash left behind go', async () => {

@@ -14,13 +14,20 @@ export const MIN_SONG_BYTES = 60_000;
 export async function findCachedFile(id: string): Promise<string | null> {
   const cleanId = cleanTrackId(id);
   if (!cleanId) return null;
-  const files = CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, cleanId + ending));
-  // Every song that starts waits for this, and looking at once takes less time than waking other threads for it.
-  const file = files.find((name) => (statSync(name, { throwIfNoEntry: false })?.size ?? 0) > MIN_SONG_BYTES);
+  const file = CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, cleanId + ending)).find(holdsSong);
   if (!file) return null;
   const now = new Date();
   await utimes(file, now, now).catch(() => {});
   return file;
+}
+
+/** Every song that starts waits for this, and looking at once takes less time than waking other threads for it. */
+function holdsSong(file: string): boolean {
+  try {
+    return (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > MIN_SONG_BYTES;
+  } catch {
+    return false; // A name too long for a file, say: some songs have an address as their id.
+  }
 }
 
 /** A file's size in bytes, 0 where there is no file. */
