@@ -3,11 +3,10 @@ import path from 'node:path';
 import { sendText } from '../answers';
 import type { Call } from '../api-server';
 import { core, isSafeMediaUrl, trimCache } from '../core';
-import { guardedFetch, RefusedAddress, readBody } from '../outside/guarded-fetch';
+import { RefusedAddress } from '../outside/guarded-fetch';
+import { fetchPicture } from './fetch-picture';
 import { fetchOnlineCover } from './online-cover';
 import { imageContentType, MIN_PICTURE_BYTES, readPicture, storePicture } from './picture-files';
-
-export const IMAGE_PROXY_MAX = 8 * 1024 * 1024;
 
 const HOST_PAUSE_MS = 10 * 60_000;
 const COVER_PAUSE_MS = 60 * 60_000;
@@ -51,16 +50,11 @@ async function fetchProxiedImage(url: string): Promise<Buffer | null> {
   const host = URL.canParse(url) ? new URL(url).hostname : '';
   if ((imageHostFails.get(host) ?? 0) > Date.now()) return null;
   try {
-    const answer = await guardedFetch(url, {
+    const bytes = await fetchPicture(url, {
       headers: { 'User-Agent': USER_AGENT },
       maxRedirects: 20,
-      signal: AbortSignal.timeout(6000),
+      limitMs: 6000,
     });
-    if (answer.status < 200 || answer.status > 299) {
-      answer.body.destroy();
-      return null;
-    }
-    const bytes = await readBody(answer, IMAGE_PROXY_MAX);
     return bytes && bytes.length >= MIN_PICTURE_BYTES && imageContentType(bytes) ? bytes : null;
   } catch (error) {
     if (error instanceof RefusedAddress) return null;

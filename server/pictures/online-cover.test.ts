@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { fetchItunesJson } from '../catalogue/requests';
-import { type GuardedAnswer, guardedFetch, readBody } from '../outside/guarded-fetch';
+import { fetchPicture } from './fetch-picture';
 import { fetchOnlineCover } from './online-cover';
 
 vi.mock('../catalogue/requests');
-vi.mock('../outside/guarded-fetch');
+vi.mock('./fetch-picture');
 
 const found = (trackName: string, artistName: string) => ({
   trackName,
@@ -15,8 +15,7 @@ const found = (trackName: string, artistName: string) => ({
 vi.mocked(fetchItunesJson).mockResolvedValue({
   results: [found('Harbour Lights', 'Nobody'), found('Ocean Drive (Remastered)', 'Mara Lind & Sons')],
 });
-vi.mocked(guardedFetch).mockResolvedValue({ status: 200 } as GuardedAnswer);
-vi.mocked(readBody).mockResolvedValue(Buffer.alloc(500));
+vi.mocked(fetchPicture).mockResolvedValue(Buffer.alloc(500));
 
 test.each([
   ['the song by title and artist', 'Ocean Drive', 'Mara Lind', true],
@@ -27,8 +26,8 @@ test.each([
   ['an artist of symbols only', 'Ocean Drive', '***', false],
   ['nothing but a remark', '(Live)', 'Mara Lind', false],
 ])('a cover for %s', async (_, title, artist, exists) => {
-  vi.mocked(guardedFetch).mockClear();
+  vi.mocked(fetchPicture).mockClear();
   expect(Boolean(await fetchOnlineCover({ title, artist }))).toBe(exists);
-  const pictures = vi.mocked(guardedFetch).mock.calls.map(([address]) => address);
+  const pictures = vi.mocked(fetchPicture).mock.calls.map(([address]) => address);
   expect(pictures).toEqual(exists ? ['https://pictures.example/600x600bb.jpg'] : []);
 });

@@ -1,6 +1,6 @@
 import { fetchItunesJson, itunesCountryParam } from '../catalogue/requests';
-import { guardedFetch, readBody } from '../outside/guarded-fetch';
 import { origins } from '../outside/origins';
+import { fetchPicture } from './fetch-picture';
 import { MIN_PICTURE_BYTES } from './picture-files';
 
 interface StoreSong {
@@ -8,8 +8,6 @@ interface StoreSong {
   artistName?: string;
   artworkUrl100?: string;
 }
-
-const MAX_COVER_BYTES = 8 * 1024 * 1024;
 
 /** The cover that a song has in the iTunes store, or null when it isn't found there, for whatever reason. */
 export async function fetchOnlineCover(song: { title: string; artist: string }): Promise<Buffer | null> {
@@ -23,11 +21,8 @@ export async function fetchOnlineCover(song: { title: string; artist: string }):
     )) as { results?: StoreSong[] } | null;
     const match = found?.results?.find((result) => isSameSong(result, title, artist));
     if (!match?.artworkUrl100) return null;
-    const answer = await guardedFetch(match.artworkUrl100.replace('100x100', '600x600'), {
-      signal: AbortSignal.timeout(15_000),
-    });
-    const bytes = await readBody(answer, MAX_COVER_BYTES);
-    return answer.status === 200 && bytes && bytes.length >= MIN_PICTURE_BYTES ? bytes : null;
+    const bytes = await fetchPicture(match.artworkUrl100.replace('100x100', '600x600'));
+    return bytes && bytes.length >= MIN_PICTURE_BYTES ? bytes : null;
   } catch {
     return null;
   }
