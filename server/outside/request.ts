@@ -31,7 +31,8 @@ export function isRedirect({ statusCode = 0, headers }: IncomingMessage): boolea
 
 /** Connections made to a tested address are kept apart, so that none of the others is ever reused for them. */
 function agentPair(Agent: typeof http.Agent) {
-  const options = { keepAlive: true, maxFreeSockets: 8 };
+  // The machine may have slept or changed its network since, which an unused connection doesn't notice.
+  const options = { keepAlive: true, maxFreeSockets: 8, timeout: 15_000 };
   return { tested: new Agent(options), plain: new Agent(options) };
 }
 
