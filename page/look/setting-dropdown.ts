@@ -37,5 +37,7 @@ function showChoice(name: string, stored: string, fallback: string): void {
     byId(`${name}-menu`)?.querySelector(`[data-value="${CSS.escape(value)}"]`)?.textContent;
   const value = textOf(stored) ? stored : fallback;
   markOption(name, value);
-  byId(`${name}-label`)?.replaceChildren(textOf(value) ?? '');
+  byId(`${name}-trigger`)
+    ?.querySelector('span')
+    ?.replaceChildren(textOf(value) ?? '');
 }
