@@ -42,7 +42,8 @@ export function setUpSound(): void {
   const begin = () => {
     window.removeEventListener('pointerdown', begin, true);
     window.removeEventListener('keydown', begin, true);
-    initAudioContext();
+    // It takes a moment, which the pressed control must not wait for.
+    requestAnimationFrame(() => setTimeout(initAudioContext));
   };
   window.addEventListener('pointerdown', begin, true);
   window.addEventListener('keydown', begin, true);

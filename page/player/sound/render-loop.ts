@@ -4,11 +4,11 @@
  */
 
 import { el } from '../../shell/elements';
+import { SelvoPerf } from '../../shell/perf';
 import { state } from '../../shell/state';
 import { miniLyricsShown, updateMiniLyricsHighlight, updateSyncedLyricsHighlight } from '../neighbours';
 import { currentPosition } from '../place';
 import { isDraggingScrubber, trackDuration } from '../scrubber';
-import { surfaceOf } from './drawing/canvases';
 import { drawProgressBar, resetProgressBar } from './drawing/progress-bar';
 import { showTimes } from './drawing/times';
 import { drawVisualizers } from './drawing/visualizers';
@@ -17,17 +17,22 @@ import { audioEngine } from './engine';
 /** After a longer wait than this the wave goes on as if there had been none. */
 const LONGEST_STEP_S = 0.1;
 const USUAL_STEP_S = 0.016;
+/** Where only the time moves, it is enough to look now and then. */
+const CALM_MS = 250;
 
 let animationFrameId = 0;
+let calmTimer = 0;
 /** Of the animation clock; none before the first frame of a run. */
 let lastFrameTime: number | null = null;
 
 /** Draws as long as something moves, and at least one frame. */
 export function wakeRenderLoop(): void {
+  clearTimeout(calmTimer);
   if (state.isWindowVisible) animationFrameId ||= requestAnimationFrame(drawFrame);
 }
 
 export function stopRenderLoop(): void {
+  clearTimeout(calmTimer);
   cancelAnimationFrame(animationFrameId);
   animationFrameId = 0;
   lastFrameTime = null;
@@ -42,9 +47,10 @@ export function resetProgress(): void {
 
 function drawFrame(time: number): void {
   animationFrameId = 0;
+  const { isPlaying } = state;
   const isDragging = isDraggingScrubber();
-  const isMoving = state.isPlaying || isDragging;
-  if (isMoving && lastFrameTime !== null && time - lastFrameTime < shortestFrameMs()) {
+  const isCapped = lastFrameTime !== null && time - lastFrameTime < shortestFrameMs();
+  if (isCapped && (isPlaying || isDragging)) {
     wakeRenderLoop();
     return;
   }
@@ -52,31 +58,35 @@ function drawFrame(time: number): void {
     lastFrameTime === null ? USUAL_STEP_S : Math.min(LONGEST_STEP_S, (time - lastFrameTime) / 1000);
   lastFrameTime = time;
 
-  const isSettling = drawVisualizers(time);
   const duration = trackDuration();
   const position = state.scrubberDragTargetTime ?? currentPosition();
   showTimes(position, duration);
   const target = duration > 0 ? Math.min(1, position / duration) : 0;
-  const bar = surfaceOf('progress');
-  if (bar) drawProgressBar(bar, { target, seconds, isPlaying: state.isPlaying, isDragging });
-  if (state.isPlaying) followLyrics();
-
-  if (isMoving || isSettling) wakeRenderLoop();
+  const moving = [
+    isDragging,
+    drawProgressBar({ target, seconds, isPlaying, isDragging }),
+    drawVisualizers(time),
+    isPlaying && followLyrics(),
+  ];
+  if (moving.includes(true)) wakeRenderLoop();
+  else if (isPlaying) calmTimer = window.setTimeout(wakeRenderLoop, CALM_MS);
   else stopRenderLoop();
 }
 
-/** The first cap that applies counts; 0 stands for the screen's own rate. */
 function shortestFrameMs(): number {
-  const cap = document.documentElement.classList.contains('slow-phone')
-    ? 12
-    : document.body.classList.contains('perf')
-      ? 30
-      : Number.parseInt(localStorage.getItem('plovik_fps_cap') ?? '', 10);
-  return cap > 0 ? 1000 / cap - 1 : 0;
+  const isSlowPhone = document.documentElement.classList.contains('slow-phone');
+  const isPerf = document.body.classList.contains('perf');
+  const cap = isSlowPhone ? 12 : isPerf ? 30 : SelvoPerf.fpsCap();
+  // The clock's ticks are never quite even.
+  return cap ? 1000 / cap - 1 : 0;
 }
 
-function followLyrics(): void {
+/** Answers whether any are on show. */
+function followLyrics(): boolean {
   const { currentTime } = el.nativeAudio;
-  if (state.isRightPanelOpen || state.isTvKaraokeOpen) updateSyncedLyricsHighlight(currentTime);
+  const isLarge = state.isRightPanelOpen || state.isTvKaraokeOpen;
+  if (isLarge) updateSyncedLyricsHighlight(currentTime);
   else if (miniLyricsShown()) updateMiniLyricsHighlight(currentTime);
+  else return false;
+  return true;
 }

@@ -1,6 +1,8 @@
 /** The player's canvases. Their sizes are told by the browser, never asked for while drawing. */
 
 import { byId } from '../../../shell/elements';
+import { on } from '../../../shell/events';
+import { SelvoPerf } from '../../../shell/perf';
 import { wakeRenderLoop } from '../render-loop';
 import { Surface } from './surface';
 
@@ -23,13 +25,12 @@ export function surfaceOf(name: Name): Surface | undefined {
   return surface?.width ? surface : undefined;
 }
 
-/** After a change of how sharp canvases are drawn. */
-export function resizeCanvases(): void {
+function resizeCanvases(): void {
   for (const surface of surfaces.values()) sizeTo(surface, surface.width, surface.height);
 }
 
 function sizeTo(surface: Surface, width: number, height: number): void {
-  if (surface.fit(width, height, window.devicePixelRatio || 1)) wakeRenderLoop();
+  if (surface.fit(width, height, SelvoPerf.dpr())) wakeRenderLoop();
 }
 
 export function setUpCanvases(): void {
@@ -47,4 +48,5 @@ export function setUpCanvases(): void {
   }
   // The window can move to a screen with finer pixels.
   window.addEventListener('resize', resizeCanvases);
+  on('selvo:perf', resizeCanvases);
 }

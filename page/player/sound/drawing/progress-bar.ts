@@ -1,7 +1,8 @@
 /** The progress bar: a travelling wave up to the knob, a straight rail after it. */
 
 import { canvasColours } from '../../../look/canvas-colours';
-import type { Surface } from './surface';
+import { surfaceOf } from './canvases';
+import { standsStill } from './still';
 
 /** The line's round ends need this much room. */
 const MARGIN = 5.5;
@@ -34,17 +35,22 @@ export function resetProgressBar(): void {
   knobX = null;
 }
 
-export function drawProgressBar(surface: Surface, motion: Motion): void {
-  const { context: c, width, height } = surface;
-  if (!c) return;
+/** Answers whether its wave travels. */
+export function drawProgressBar(motion: Motion): boolean {
+  const surface = surfaceOf('progress');
+  const c = surface?.context;
+  if (!c) return false;
+  const { width, height } = surface;
   const { lit, ink } = canvasColours();
+  const look = document.body.classList;
+  const isWavy = !look.contains('no-wavy') && !look.contains('perf');
+  const isTravelling = motion.isPlaying && isWavy && !standsStill();
   move(motion);
   const x = MARGIN + progress * (width - 2 * MARGIN);
   if (motion.isDragging && knobX !== null) phase += (x - knobX) * WAVE_NUMBER;
-  else if (motion.isPlaying) phase += WAVE_SPEED * motion.seconds;
+  else if (isTravelling) phase += WAVE_SPEED * motion.seconds;
   knobX = x;
 
-  const look = document.body.classList;
   const knob = look.contains('no-knob') ? 0 : 7.5 + 1.5 * grab;
   const middle = height / 2;
   const playedEnd = knob ? x - knob / 2 - 4.5 - PLAYED_WIDTH / 2 : x;
@@ -67,7 +73,7 @@ export function drawProgressBar(surface: Surface, motion: Motion): void {
   c.strokeStyle = lit;
   c.fillStyle = lit;
   if (playedEnd > MARGIN) {
-    const swing = look.contains('no-wavy') ? 0 : AMPLITUDE;
+    const swing = isWavy ? AMPLITUDE : 0;
     c.lineWidth = PLAYED_WIDTH;
     c.beginPath();
     for (let at = MARGIN; at < playedEnd; at += swing ? STEP_PX : width) {
@@ -82,6 +88,7 @@ export function drawProgressBar(surface: Surface, motion: Motion): void {
     c.roundRect(x - knob / 2, middle - tall / 2, knob, tall, knob / 2);
     c.fill();
   }
+  return isTravelling;
 }
 
 /** At rest there is only one frame, which shows where things end. */

@@ -1,11 +1,11 @@
 /** The music's spectrum: small or wide in the player bar, and in the karaoke view. */
 
 import { canvasColours } from '../../../look/canvas-colours';
-import { reducesMotion } from '../../../look/reduced-motion';
 import { state } from '../../../shell/state';
 import { audioEngine } from '../engine';
 import { surfaceOf } from './canvases';
 import { drawConnectedLiquidWave } from './liquid-wave';
+import { standsStill } from './still';
 import type { Surface } from './surface';
 
 const SETTINGS_MS = 1000;
@@ -16,15 +16,15 @@ const levels = new Uint8Array(64);
 /** Heights drawn last; empty when there is nothing left to see. */
 let backdropHeights: number[] = [];
 let karaokeHeights: number[] = [];
-let settings = { smooth: 0, sens: 1, isConnected: false, isStill: false, readAt: Number.NEGATIVE_INFINITY };
+let settings = { smooth: 0, sens: 1, isConnected: false, readAt: Number.NEGATIVE_INFINITY };
 
-/** Answers whether it has to go on: music that stopped leaves bars that sink. */
+/** Answers whether anything moves: music that stopped leaves bars that sink. */
 export function drawVisualizers(now: number): boolean {
   if (now - settings.readAt > SETTINGS_MS) settings = { ...vizSettings(), readAt: now };
   const small = surfaceOf('small');
   const backdrop = state.isTvKaraokeOpen ? undefined : surfaceOf('backdrop');
   const karaoke = state.isTvKaraokeOpen ? surfaceOf('karaoke') : undefined;
-  if (settings.isStill || !(small || backdrop || karaoke)) {
+  if (standsStill() || !(small || backdrop || karaoke)) {
     audioEngine.setAnalyserEnabled(false);
     for (const surface of [small, backdrop, karaoke]) surface?.clear();
     return false;
@@ -33,8 +33,10 @@ export function drawVisualizers(now: number): boolean {
   else levels.fill(0);
   if (small) drawSmall(small);
   if (backdrop) drawBackdrop(backdrop);
+  else backdropHeights = [];
   if (karaoke) drawKaraoke(karaoke);
-  return backdropHeights.length + karaokeHeights.length > 0;
+  else karaokeHeights = [];
+  return state.isPlaying || backdropHeights.length + karaokeHeights.length > 0;
 }
 
 function vizSettings() {
@@ -46,17 +48,16 @@ function vizSettings() {
     smooth: Math.min(0.95, Math.max(0, percent('plovik_viz_smooth', 70))),
     sens: Math.min(3, Math.max(0.3, percent('plovik_viz_sens', 100))),
     isConnected: localStorage.getItem('plovik_viz_connected') === '1',
-    isStill: reducesMotion() || document.body.classList.contains('perf'),
   };
 }
 
 function drawSmall(surface: Surface): void {
-  const { context: c, height } = surface;
+  const { context: c } = surface;
   surface.clear();
   if (!c || !state.isPlaying) return;
   const heights = Array.from({ length: 12 }, (_, i) => Math.max(2, ((levels[2 * i] ?? 0) / 255) * 20));
   c.fillStyle = canvasColours().ink;
-  drawBars(surface, heights, { left: 0, width: 3, gap: 2, radius: Math.min(2, height) });
+  drawBars(surface, heights, { left: 0, width: 3, gap: 2, radius: 2 });
 }
 
 /** The lowest sounds in the middle, the highest at both ends. */

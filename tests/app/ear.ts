@@ -1,0 +1,74 @@
+import type { Page } from 'playwright-core';
+import type { Application } from './application';
+
+declare global {
+  interface Window {
+    /** Hears everything that the music page plays. */
+    ear?: AnalyserNode;
+    heard?: number[];
+  }
+}
+
+/** Listens to the application as its speakers would. */
+export class Ear {
+  private constructor(private readonly page: Page) {}
+
+  /** Has to be there before the music page opens. */
+  static async of({ page }: Application): Promise<Ear> {
+    await page.addInitScript(() => {
+      const connect = AudioNode.prototype.connect as (this: AudioNode, ...to: unknown[]) => AudioNode;
+      AudioNode.prototype.connect = function (this: AudioNode, ...to: unknown[]) {
+        if (to[0] instanceof AudioDestinationNode && !window.ear) {
+          window.ear = new AnalyserNode(this.context, { fftSize: 32768 });
+          connect.call(this, window.ear);
+        }
+        return connect.apply(this, to);
+      } as typeof AudioNode.prototype.connect;
+    });
+    return new Ear(page);
+  }
+
+  /** How loud the last moments were, in decibels, oldest first. The last 0.7 s are remembered. */
+  levels(seconds = 0.7, step = 0.02): Promise<number[]> {
+    return this.page.evaluate(
+      ([seconds, step]) => {
+        const { ear } = window;
+        if (ear?.context.state !== 'running') return [Number.NEGATIVE_INFINITY];
+        const samples = new Float32Array(ear.fftSize);
+        ear.getFloatTimeDomainData(samples);
+        const length = Math.round(step * ear.context.sampleRate);
+        return Array.from({ length: Math.round(seconds / step) }, (_, i) => {
+          const end = samples.length - i * length;
+          const power = samples.subarray(end - length, end).reduce((sum, x) => sum + x * x, 0) / length;
+          return 10 * Math.log10(power);
+        }).reverse();
+      },
+      [seconds, step] as const,
+    );
+  }
+
+  /** Waits until it has been as loud as told for a fifth of a second. */
+  async until(isLoud: boolean): Promise<void> {
+    for (;;) {
+      const levels = await this.levels(0.2);
+      if (levels.every((level) => (isLoud ? level > -40 : level < -90))) return;
+    }
+  }
+
+  /** Notes the loudness of each tenth of a second, until `stop` is called, which answers them. */
+  async follow(): Promise<() => Promise<number[]>> {
+    const levels: number[] = [];
+    let isOver = false;
+    const listening = (async () => {
+      while (!isOver) {
+        levels.push(...(await this.levels(0.1, 0.1)));
+        await new Promise((resolve) => setTimeout(resolve, 50));
+      }
+    })();
+    return async () => {
+      isOver = true;
+      await listening;
+      return levels;
+    };
+  }
+}

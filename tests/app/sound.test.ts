@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { inWorld, world } from '../world/control';
+import { Application } from './application';
+import { Ear } from './ear';
+
+/** The world's songs play at −12 to −17 dB. */
+const QUIETEST = -24;
+const LOUDEST = -9;
+
+describe.skipIf(!inWorld)('the sound', () => {
+  let app: Application;
+  let page: Page;
+  let ear: Ear;
+
+  beforeAll(async () => {
+    app = await Application.launch();
+    ear = await Ear.of(app);
+    page = await app.openMusic();
+    await page.locator('#search-input').fill('maren oriel');
+    await page.locator('#search-input').press('Enter');
+    await page.locator('#search-tracks-list .track-row').first().click();
+    await ear.until(true);
+  });
+  afterAll(() => app?.close());
+  beforeEach(() => world.reset());
+
+  const press = (id: string) => page.locator(`#${id}`).click();
+  const title = () => page.locator('#playbar-title').innerText();
+  const playUntil = (seconds: number) =>
+    page.waitForFunction((from) => (window.PlovikCore?.audio.currentTime ?? 0) > from, seconds);
+  const seekTo = (share: number, more = 0) =>
+    page.evaluate(
+      ([share, more]) => {
+        const { audio, seek } = window.PlovikCore ?? {};
+        const position = (audio?.duration ?? 0) * share + more;
+        seek?.(position);
+        return position;
+      },
+      [share, more] as const,
+    );
+
+  test('a pause fades out before it stops, and a muted song stays silent when it goes on', async () => {
+    await press('btn-play-pause');
+    await ear.until(false);
+    const levels = await ear.levels();
+    const silence = levels.findIndex((level) => level < -90);
+    expect(levels[silence - 1]).toBeLessThan(-45);
+    expect(Math.max(...levels)).toBeLessThan(LOUDEST);
+
+    await press('btn-volume-mute');
+    const stop = await ear.follow();
+    await press('btn-play-pause');
+    await playUntil(0.5 + (await page.evaluate(() => window.PlovikCore?.audio.currentTime ?? 0)));
+    expect(Math.max(...(await stop()))).toBeLessThan(-90);
+    await press('btn-volume-mute');
+    await ear.until(true);
+  });
+
+  test('one song flows into the next without a gap or a jump, and mute is mute in the middle of it', async () => {
+    await page.evaluate(() => localStorage.setItem('plovik_crossfade', '4'));
+    const first = await title();
+    await playUntil((await seekTo(1, -9)) + 1);
+    const stop = await ear.follow();
+    await page.waitForFunction((old) => document.querySelector('#playbar-title')?.textContent !== old, first);
+    await playUntil(1.5);
+    const levels = await stop();
+    expect(Math.min(...levels)).toBeGreaterThan(QUIETEST);
+    expect(Math.max(...levels)).toBeLessThan(LOUDEST);
+
+    await press('btn-volume-mute');
+    await ear.until(false);
+    const stopMuted = await ear.follow();
+    await playUntil(5);
+    expect(Math.max(...(await stopMuted()))).toBeLessThan(-90);
+    await press('btn-volume-mute');
+    await ear.until(true);
+  });
+
+  test('the progress bar of a paused song shows where a seek led', async () => {
+    await press('btn-play-pause');
+    await ear.until(false);
+    await page.locator('#scrubber-track').press('Home');
+    const atStart = await playedShare();
+    await seekTo(0.5);
+    await expect.poll(playedShare).toBeCloseTo(0.5, 1);
+    expect(atStart).toBeLessThan(0.05);
+    await page.setViewportSize({ width: 1200, height: 889 });
+    await expect.poll(playedShare).toBeCloseTo(0.5, 1);
+  });
+
+  /** Where the knob, the tallest thing on the canvas, is. */
+  const playedShare = () =>
+    page.evaluate(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('#squiggly-canvas');
+      const { width = 1, height = 1 } = canvas ?? {};
+      const row = Math.round(height / 2 - 11 * devicePixelRatio);
+      const pixels = canvas?.getContext('2d')?.getImageData(0, row, width, 1).data ?? [];
+      return pixels.findIndex((value, i) => i % 4 === 3 && value > 128) / 4 / width;
+    });
+});
