@@ -1,3 +1,4 @@
+import { withoutTopic } from './library/name-key';
 import { normalizeSearch } from './search-text';
 
 /** What the ranking looks at. */
@@ -35,9 +36,8 @@ function wordsOf(text: string | undefined): string[] {
     .filter(Boolean);
 }
 
-/** "Nova - Topic" is the channel that YouTube makes for Nova. */
 function artistWords({ artist = '' }: Ranked): string[] {
-  return wordsOf(artist.replace(/\s*-\s*topic$/i, ''));
+  return wordsOf(withoutTopic(artist));
 }
 
 /**

@@ -1,3 +1,4 @@
+import { withoutTopic } from '../../shared/library-rules';
 import type { Track } from '../../shared/track';
 import { origins } from '../outside/origins';
 import { watchAddress } from '../stream/youtube-address';
@@ -62,11 +63,9 @@ function isSong(entry: FlatEntry): entry is SongEntry {
   );
 }
 
-const withoutTopic = (name: string) => name.replace(/\s*-\s*topic$/i, '').trim();
-
 function ownArtist(entry: FlatEntry): string {
   const { artists, artist, creator, channel, uploader } = entry;
-  return withoutTopic(artists?.join(', ') || artist || creator || channel || uploader || '');
+  return withoutTopic(artists?.join(', ') || artist || creator || channel || uploader || '').trim();
 }
 
 async function lookUpArtists(entries: readonly SongEntry[]): Promise<void> {

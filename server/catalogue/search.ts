@@ -6,12 +6,12 @@ import { sendJson } from '../answers';
 import type { Call } from '../api-server';
 import { cacheSearchResult, log, searchCache } from '../core';
 import { prefetchTrack } from '../songs/prefetch';
-import { executeYtDlp } from '../stream/ytdlp';
 import { markCached } from './cached-songs';
-import { readFlatEntries, trackOfEntry } from './flat-entry';
+import { trackOfEntry } from './flat-entry';
 import { searchYoutubeMusic } from './search-ytmusic';
 import { dropUnplayable, soundcloudFlatSearch } from './soundcloud';
 import { directYoutubeSearch } from './youtube-page';
+import { searchThroughYtDlp } from './ytdlp-search';
 import { ytmCorrectedQuery } from './ytm-client';
 
 interface Outcome {
@@ -85,20 +85,13 @@ async function runSearch(platform: SearchPlatform, query: string, limit: number)
 async function searchYoutube(query: string, limit: number): Promise<Track[]> {
   const songs = await directYoutubeSearch(query);
   if (songs.length > 0) return songs.slice(0, limit);
-  const output = await executeYtDlp(
-    [
-      `ytsearch${limit}:${query}`,
-      '--dump-single-json',
-      '--flat-playlist',
-      '--skip-download',
-      '--no-warnings',
-      '--extractor-args',
-      'youtube:player_client=android',
-    ],
-    25_000,
-    { priority: 'play', reason: 'search' },
-  );
-  return markCached(readFlatEntries(output).map((entry) => trackOfEntry(entry, 'youtube')));
+  const entries = await searchThroughYtDlp(`ytsearch${limit}:${query}`, {
+    more: ['--extractor-args', 'youtube:player_client=android'],
+    timeoutMs: 25_000,
+    priority: 'play',
+    reason: 'search',
+  });
+  return markCached(entries.map((entry) => trackOfEntry(entry, 'youtube')));
 }
 
 /** SoundCloud corrects no typing errors, so YouTube Music is asked what a search with few results meant. */

@@ -1,9 +1,8 @@
 import type { Track } from '../../shared/track';
 import { cacheSearchResult, fetchWithTimeout, log, searchCache } from '../core';
 import { origins } from '../outside/origins';
-import { executeYtDlp } from '../stream/ytdlp';
 import type { Priority } from '../stream/ytdlp-queue';
-import { type FlatEntry, readFlatEntries, trackOfEntry } from './flat-entry';
+import { type FlatEntry, trackOfEntry } from './flat-entry';
 import { forgetSoundcloudClientId, soundcloudClientId } from './soundcloud-client-id';
 import {
   isRefusal,
@@ -11,6 +10,7 @@ import {
   searchSoundcloudApi,
   soundcloudTrackPlayable,
 } from './soundcloud-search';
+import { searchThroughYtDlp } from './ytdlp-search';
 
 const MOST_IDS = 50;
 
@@ -52,18 +52,8 @@ export async function soundcloudFlatSearch(
     const message = error instanceof Error ? error.message : String(error);
     log('warn', `SoundCloud api search failed, using yt-dlp: ${message.slice(0, 200)}`);
   }
-  const output = await executeYtDlp(
-    [
-      `scsearch${limit}:${query}`,
-      '--dump-single-json',
-      '--flat-playlist',
-      '--skip-download',
-      '--no-warnings',
-    ],
-    18_000,
-    { priority, reason },
-  );
-  return { entries: readFlatEntries(output) };
+  const search = { timeoutMs: 18_000, priority, reason };
+  return { entries: await searchThroughYtDlp(`scsearch${limit}:${query}`, search) };
 }
 
 /**

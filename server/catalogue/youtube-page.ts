@@ -3,7 +3,6 @@ import type { Track } from '../../shared/track';
 import { isSpamOrUnofficial, parseDurationSeconds } from '../../shared/track-rules';
 import { origins } from '../outside/origins';
 import { requestText } from '../outside/request-text';
-
 import { watchAddress } from '../stream/youtube-address';
 import { markCached } from './cached-songs';
 import { at, listAt, textAt } from './json';

@@ -1,4 +1,4 @@
-import { fold, nameKey } from '../../shared/library-rules';
+import { fold, nameKey, withoutTopic } from '../../shared/library-rules';
 import type { Track } from '../../shared/track';
 import { watchAddress } from '../stream/youtube-address';
 import { at, findAll, listAt, textAt } from './json';
@@ -50,8 +50,6 @@ export interface ArtistMatch {
 
 const VERIFIED_FROM = 30_000;
 const KIND_WORDS = new Set(['song', 'video', 'artist', 'single', 'album', 'ep']);
-
-const withoutTopic = (name: string) => name.replace(/\s*-\s*topic$/i, '');
 
 /** A line's parts without the word that only tells the row's kind. */
 function segments(runs: readonly unknown[]): string[] {

@@ -1,4 +1,4 @@
-import { isExplicitText } from '../../shared/library-rules';
+import { isExplicitText, withoutTopic } from '../../shared/library-rules';
 import { at, listAt } from './json';
 import { isVideoId, stillAddress } from './youtube-ids';
 import {
@@ -66,7 +66,7 @@ function readSong(row: unknown): YtmSong | undefined {
   return {
     id,
     title,
-    artist: artist.replace(/\s*-\s*topic$/i, '').trim() || 'Unknown Artist',
+    artist: withoutTopic(artist) || 'Unknown Artist',
     ...(artistId ? { artistId } : {}),
     album,
     duration,

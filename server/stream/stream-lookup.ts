@@ -137,7 +137,10 @@ async function findStream(song: Song, signal: AbortSignal): Promise<string | nul
     if (stream) return stream;
   }
   const upload = await soundcloudFallback(song);
-  if (!upload) return null;
+  if (!upload) {
+    log('error', `Stream resolve fallback error: ${nameOf(song)}: no full-length SoundCloud upload`);
+    return null;
+  }
   const options = { withHeaders: false, timeoutMs: 15_000, reason: 'stream-soundcloud' };
   return look(`fallback error: ${nameOf(song)}`, upload, options);
 }

@@ -18,7 +18,12 @@ export function fold(text: string | null | undefined): string {
   return folded;
 }
 
+/** "Kestrel - Topic" is the channel that YouTube makes for Kestrel. */
+export function withoutTopic(name: string): string {
+  return name.replace(/\s*-\s*topic$/i, '');
+}
+
 /** The comparison key of an artist name: "Kestrel - Topic", "KESTREL" and "kestrel!" are one artist. */
 export function nameKey(name: string | null | undefined): string {
-  return fold(name?.replace(/\s*-\s*topic$/i, ''));
+  return fold(withoutTopic(name ?? ''));
 }
