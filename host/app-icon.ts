@@ -36,7 +36,7 @@ export function appIconId(): string {
 }
 
 export function appIconPath(): string {
-  return join(appRoot, 'assets', pictures[appIconId()] ?? 'icon.png');
+  return join(appRoot, 'build', 'assets', pictures[appIconId()] ?? 'icon.png');
 }
 
 function showAppIcon(): void {

@@ -1,14 +1,17 @@
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { getLauncherInfo, installLauncher } from './launcher';
+import { appRoot } from './pages';
 
 vi.mock('electron', () => ({ app: { getName: () => 'SELVO' } }));
-vi.mock('./pages', () => ({ appRoot: process.cwd() }));
+vi.mock('./pages', () => ({ appRoot: mkdtempSync(join(tmpdir(), 'selvo-code-')) }));
 
 test.runIf(process.platform === 'linux')('an AppImage enters the applications menu', () => {
   const home = mkdtempSync(join(tmpdir(), 'selvo-menu-'));
+  mkdirSync(join(appRoot, 'build', 'assets'), { recursive: true });
+  writeFileSync(join(appRoot, 'build', 'assets', 'icon.png'), 'picture');
   const appImage = join(home, 'My "$100%" SELVO.AppImage');
   writeFileSync(appImage, '');
   vi.stubEnv('HOME', home);
@@ -27,5 +30,5 @@ test.runIf(process.platform === 'linux')('an AppImage enters the applications me
   const icon = entry.find((line) => line.startsWith('Icon='))?.slice(5) ?? '';
   expect(statSync(icon).size).toBeGreaterThan(0);
   expect(statSync(appImage).mode & 0o111).toBeTruthy();
-  rmSync(home, { recursive: true });
+  for (const folder of [home, appRoot]) rmSync(folder, { recursive: true });
 });

@@ -64,7 +64,7 @@ function addToApplications(): boolean {
   attempt(() => chmodSync(appImage, 0o755));
   const hasIcon = attempt(() => {
     mkdirSync(dirname(menuIcon()), { recursive: true });
-    copyFileSync(join(appRoot, 'assets', 'icon.png'), menuIcon());
+    copyFileSync(join(appRoot, 'build', 'assets', 'icon.png'), menuIcon());
   });
   mkdirSync(applicationsDir(), { recursive: true });
   writeFileSync(menuEntry(), desktopEntry(appImage, hasIcon ? menuIcon() : 'audio-x-generic', app.getName()));

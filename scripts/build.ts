@@ -59,12 +59,13 @@ export async function buildIfChanged(): Promise<void> {
 export async function buildAll(choice: BuildChoice = {}): Promise<void> {
   // Made beforehand: two copies into a folder that isn't there yet get in each other's way.
   await Promise.all(
-    ['build/pages', 'build/assets/fonts'].map((folder) => mkdir(folder, { recursive: true })),
+    ['build/pages', 'build/assets/fonts', 'build/fonts'].map((folder) => mkdir(folder, { recursive: true })),
   );
   await Promise.all([
     buildHost(choice),
     buildPages(choice),
     copyFonts(),
+    copyBigLetters(),
     cp('desktop/first-page.html', 'build/desktop/first-page.html'),
     cp('assets', 'build/assets', { recursive: true }),
   ]);
@@ -92,7 +93,7 @@ export async function buildHost(choice: BuildChoice, outdir = 'build'): Promise<
     platform: 'node',
     format: 'cjs',
     target: target.node,
-    external: ['electron', 'original-fs', 'electron-updater', 'cfonts', '@electron/asar', './main.js'],
+    external: ['electron', 'original-fs', '@electron/asar', './main.js'],
   });
 }
 
@@ -150,6 +151,14 @@ async function iconSprite(isUsed: (name: string) => boolean | undefined): Promis
       }),
   );
   return `<svg id="icons" width="0" height="0" aria-hidden="true" style="position:absolute">${symbols.join('')}</svg>`;
+}
+
+/** The big letters of the terminal, where their renderer looks for them: beside the folder of the host. */
+async function copyBigLetters(): Promise<void> {
+  const fonts = ['console', 'simpleBlock', '3d', 'block'];
+  await Promise.all(
+    fonts.map((name) => cp(`node_modules/cfonts/fonts/${name}.json`, `build/fonts/${name}.json`)),
+  );
 }
 
 async function copyFonts(): Promise<void> {

@@ -1,0 +1,103 @@
+import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createPackage } from '@electron/asar';
+import { Arch, build, Platform } from 'electron-builder';
+import { SELVO_CONFIG } from '../shared/config';
+import { buildAll } from './build';
+
+interface Installers {
+  system: 'linux' | 'windows' | 'mac';
+  archs: Arch[];
+  kinds: string[];
+}
+
+/** Every installer of a release. What needs the rarest tools comes last. */
+const installers: Installers[] = [
+  { system: 'linux', archs: [Arch.x64, Arch.arm64], kinds: ['AppImage', 'deb', 'rpm'] },
+  { system: 'windows', archs: [Arch.x64, Arch.arm64, Arch.ia32], kinds: ['zip', 'nsis', 'portable'] },
+  { system: 'mac', archs: [Arch.universal], kinds: ['dmg'] },
+];
+
+const platforms = { linux: Platform.LINUX, windows: Platform.WINDOWS, mac: Platform.MAC };
+
+/** `npm run package`: all installers that this machine can build; `npm run package -- linux` those of a system. */
+export async function run(args: string[]): Promise<number> {
+  const version = await gatherApp();
+  const archive = `dist/app-${version}.asar`;
+  await createPackage('dist/app', archive);
+  const report = [`${archive}: the application's code`];
+
+  const wanted = installers.filter(({ system }) => !args.some(isSystem) || args.includes(system));
+  let missing = 0;
+  for (const { system, archs, kinds } of wanted) {
+    for (const arch of archs) {
+      const folder = `dist/${system}-${Arch[arch]}`;
+      const trouble = await buildInstallers(system, arch, kinds, folder);
+      const made = await installersIn(folder);
+      if (made.length) report.push(`${folder}: ${made.join(', ')}`);
+      if (!trouble) continue;
+      report.push(`${folder}: ${made.length ? 'not all' : 'not'} built here: ${trouble}`);
+      missing++;
+    }
+  }
+  console.log(`\n${report.join('\n')}`);
+  return missing ? 1 : 0;
+}
+
+const isSystem = (name: string) => Object.hasOwn(platforms, name);
+
+/** What is installed: the built application, which brings all it needs. Answers its version. */
+async function gatherApp(): Promise<string> {
+  await buildAll({ release: true });
+  await rm('dist', { recursive: true, force: true });
+  await mkdir('dist/app/build', { recursive: true });
+  for (const part of ['assets', 'fonts', 'host', 'pages']) {
+    const filter = (path: string) => !path.endsWith('.map');
+    await cp(join('build', part), join('dist/app/build', part), { recursive: true, filter });
+  }
+  const { name, productName, version, description, author, license, main } = JSON.parse(
+    await readFile('package.json', 'utf8'),
+  );
+  const manifest = {
+    ...{ name, productName, version, description, author, license, main },
+    // Linux packages must name a page; there is none before the maker's server has an address.
+    homepage: SELVO_CONFIG.SERVER || 'https://selvo.example',
+    // Ties the window to its menu entry.
+    desktopName: 'SELVO.desktop',
+  };
+  await writeFile('dist/app/package.json', JSON.stringify(manifest, null, 2));
+  return version;
+}
+
+/** Electron and the tools that make installers come from outside the package registry. */
+let network: string | null = null;
+
+/** Answers why something could not be built. */
+async function buildInstallers(
+  system: Installers['system'],
+  arch: Arch,
+  kinds: string[],
+  output: string,
+): Promise<string | null> {
+  // Without them asking again only takes time.
+  if (network) return network;
+  const server = SELVO_CONFIG.SERVER;
+  const feed = `${server}/telecharger/maj/${system}-${Arch[arch]}`;
+  const publish = server ? { provider: 'generic' as const, url: feed } : null;
+  try {
+    const targets = platforms[system].createTarget(kinds, arch);
+    const extend = { extends: 'electron-builder.json', directories: { output }, publish };
+    await build({ targets, publish: 'never', config: extend });
+    return null;
+  } catch (error) {
+    const reason = String(error instanceof Error ? error.message : error).split('\n')[0] ?? '';
+    if (!/ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH/.test(reason)) return reason;
+    network = `Electron or a tool that it needs could not be fetched (${reason})`;
+    return network;
+  }
+}
+
+async function installersIn(folder: string): Promise<string[]> {
+  const files = await readdir(folder).catch(() => []);
+  return files.filter((file) => /\.(AppImage|deb|rpm|exe|zip|dmg)$/.test(file));
+}
