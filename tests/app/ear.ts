@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { Application } from './application';
 
@@ -52,6 +53,7 @@ export class Ear {
     for (;;) {
       const levels = await this.levels(0.2);
       if (levels.every((level) => (isLoud ? level > -40 : level < -90))) return;
+      await wait(20);
     }
   }
 
@@ -62,7 +64,7 @@ export class Ear {
     const listening = (async () => {
       while (!isOver) {
         levels.push(...(await this.levels(0.1, 0.1)));
-        await new Promise((resolve) => setTimeout(resolve, 50));
+        await wait(50);
       }
     })();
     return async () => {

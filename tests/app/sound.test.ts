@@ -89,6 +89,25 @@ describe.skipIf(!inWorld)('the sound', () => {
     await expect.poll(playedShare).toBeCloseTo(0.5, 1);
   });
 
+  test('a paused player sleeps, and wakes up for the next press', async () => {
+    const sound = () => page.evaluate(() => window.ear?.context.state);
+    await expect.poll(sound, { timeout: 10_000 }).toBe('suspended');
+    const frames = await page.evaluate(async () => {
+      let asked = 0;
+      const request = window.requestAnimationFrame;
+      window.requestAnimationFrame = (run) => {
+        asked++;
+        return request(run);
+      };
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      window.requestAnimationFrame = request;
+      return asked;
+    });
+    expect(frames).toBe(0);
+    await press('btn-play-pause');
+    await ear.until(true);
+  });
+
   /** Where the knob, the tallest thing on the canvas, is. */
   const playedShare = () =>
     page.evaluate(() => {

@@ -6,7 +6,7 @@
 import type { AudioSettings, HqSettings } from '../../../shell/records';
 import { neutralSound } from '../../../shell/state';
 import { Channel } from './channel';
-import { glide, jump } from './glide';
+import { approach, glide, jump } from './glide';
 import { isEqActive, Rack } from './rack';
 import { buildStages, type Stages } from './stages';
 
@@ -147,7 +147,7 @@ export class PlovikAudioEngine {
 
   /** Approaches the level exponentially from now on. */
   glideFade(level: number, timeConstant: number): void {
-    if (this.graph) glide(this.graph.ctx, this.graph.stages.fadeGain.gain, level, timeConstant);
+    if (this.graph) approach(this.graph.ctx, this.graph.stages.fadeGain.gain, level, timeConstant);
   }
 
   /** The main player's own fader, for songs that flow into each other. */
@@ -183,7 +183,7 @@ export class PlovikAudioEngine {
   }
 
   setNormalizeGainDb(gain: number): void {
-    if (this.graph) glide(this.graph.ctx, this.graph.stages.normGain.gain, 10 ** (gain / 20), NORMALIZE_S);
+    if (this.graph) approach(this.graph.ctx, this.graph.stages.normGain.gain, 10 ** (gain / 20), NORMALIZE_S);
   }
 
   /** Drops what echo and reverb still hold. */

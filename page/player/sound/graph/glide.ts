@@ -1,19 +1,20 @@
 /** Short enough to feel immediate, long enough not to click. */
-const SMOOTH_S = 0.01;
+const SMOOTH_S = 0.03;
 
-/** Moves a value of the graph without a step; while the sound sleeps there is nothing to smooth. */
-export function glide(
-  context: AudioContext,
-  param: AudioParam,
-  value: number,
-  timeConstant = SMOOTH_S,
-): void {
-  if (context.state !== 'running') {
+/** Moves a value of the graph without a step. While the sound sleeps there is nothing to smooth. */
+export function glide(ctx: AudioContext, param: AudioParam, value: number): void {
+  if (ctx.state !== 'running') {
     jump(param, value);
     return;
   }
-  param.cancelAndHoldAtTime(context.currentTime);
-  param.setTargetAtTime(value, context.currentTime, timeConstant);
+  param.cancelAndHoldAtTime(ctx.currentTime);
+  param.linearRampToValueAtTime(value, ctx.currentTime + SMOOTH_S);
+}
+
+/** The same in its own time: fast at first, then ever slower. */
+export function approach(ctx: AudioContext, param: AudioParam, value: number, timeConstant: number): void {
+  param.cancelAndHoldAtTime(ctx.currentTime);
+  param.setTargetAtTime(value, ctx.currentTime, timeConstant);
 }
 
 export function jump(param: AudioParam, value: number): void {

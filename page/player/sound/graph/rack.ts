@@ -6,9 +6,6 @@ import { hqVoicing } from './enhancer';
 import { glide } from './glide';
 import { buildSend, type Sends, type Stages } from './stages';
 
-/** Filters take their time, so that a moving slider stays smooth. */
-const FILTER_S = 0.02;
-
 export function isEqActive({ eq, eqBands }: AudioSettings): boolean {
   return [eq.low, eq.mid, eq.high, ...eqBands].some((gain) => gain !== 0);
 }
@@ -110,6 +107,6 @@ export class Rack {
   }
 
   private set(param: AudioParam, value: number): void {
-    glide(this.ctx, param, value, FILTER_S);
+    glide(this.ctx, param, value);
   }
 }
