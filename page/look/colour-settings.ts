@@ -18,7 +18,7 @@ import {
   updateThemeFromState,
 } from './theme';
 
-let preview: Partial<Look> | null = null;
+let previewFrame = 0;
 
 export function setUpColourSettings(): void {
   for (const button of el.themeModeBtns) {
@@ -85,6 +85,7 @@ function setUpHue(): void {
     if (state.themeMode !== 'auto') livePreview({ accent: accentOfHue(hue) });
   });
   slider?.addEventListener('change', () => {
+    cancelAnimationFrame(previewFrame);
     if (vipLookBlocked()) updateThemeFromState();
     else chooseAccent(accentOfHue(Number(slider.value)));
   });
@@ -106,6 +107,7 @@ function setUpSlider(name: 'Intensity' | 'Brightness', key: string): void {
     if (!followsCover()) livePreview({ [field]: value });
   });
   slider?.addEventListener('change', () => {
+    cancelAnimationFrame(previewFrame);
     if (followsCover()) return;
     state[`theme${name}`] = Number(slider.value);
     localStorage.setItem(key, slider.value);
@@ -115,13 +117,8 @@ function setUpSlider(name: 'Intensity' | 'Brightness', key: string): void {
 
 /** Shows a look that isn't stored yet, at most once a frame. */
 function livePreview(change: Partial<Look>): void {
-  const isWaiting = preview !== null;
-  preview = change;
-  if (isWaiting) return;
-  requestAnimationFrame(() => {
-    if (preview) applyTheme({ ...storedLook(), ...preview });
-    preview = null;
-  });
+  cancelAnimationFrame(previewFrame);
+  previewFrame = requestAnimationFrame(() => applyTheme({ ...storedLook(), ...change }));
 }
 
 function setUpIntensityBg(): void {

@@ -41,9 +41,9 @@ const WAVE_HEIGHT = 1.5;
 const WAVE_STEP = 0.18;
 
 let surface: Surface | null = null;
-const cover = new Image();
 let address = '';
-let isCoverReady = false;
+/** The middle of the picture, as large as it is drawn at most; none without a picture that loads. */
+let cover: ImageBitmap | null = null;
 
 /** Two shapes, the older turning into the newer since `changedAt` on the animation clock. */
 const morph = { from: 0, to: 0, changedAt: 0 };
@@ -60,8 +60,34 @@ export function coverOnShow(): string {
 
 export function m3cSetImage(wanted: string): void {
   address = wanted;
-  isCoverReady = false;
-  if (wanted) cover.src = wanted;
+  void takeCover(wanted);
+}
+
+/** The old cover stays until the new one can be drawn. */
+async function takeCover(wanted: string): Promise<void> {
+  const picture = wanted ? await cutCover(wanted).catch(() => null) : null;
+  if (address !== wanted) return;
+  cover = picture;
+  m3cDraw(performance.now());
+}
+
+async function cutCover(wanted: string): Promise<ImageBitmap> {
+  const image = new Image();
+  image.src = wanted;
+  await image.decode();
+  const { naturalWidth: width, naturalHeight: height } = image;
+  const square = Math.min(width, height);
+  const pixels = Math.ceil(coverSide(COVER_PX * (1 + HOVER_GROWTH)) * (window.devicePixelRatio || 1));
+  return createImageBitmap(image, (width - square) / 2, (height - square) / 2, square, square, {
+    resizeWidth: pixels,
+    resizeHeight: pixels,
+    resizeQuality: 'high',
+  });
+}
+
+/** A little more than the shape, so that no lobe looks past the cover. */
+function coverSide(size: number): number {
+  return Math.ceil(size * 1.06);
 }
 
 export function m3cEnabled(): boolean {
@@ -85,10 +111,6 @@ export function applyM3Cover(): void {
 export function setUpCoverRing(): void {
   const canvas = byId('m3c-canvas', 'canvas');
   surface = canvas && new Surface(canvas);
-  cover.addEventListener('load', () => {
-    isCoverReady = true;
-    m3cDraw(performance.now());
-  });
   for (const [name, isOver] of [
     ['pointerenter', true],
     ['pointerleave', false],
@@ -184,12 +206,9 @@ function drawCover(
   }
   context.closePath();
   context.clip();
-  const side = Math.ceil(size * 1.06);
-  if (isCoverReady) {
-    const { naturalWidth: width, naturalHeight: height } = cover;
-    const square = Math.min(width, height);
-    const [x, y] = [(width - square) / 2, (height - square) / 2];
-    context.drawImage(cover, x, y, square, square, -side / 2, -side / 2, side, side);
+  const side = coverSide(size);
+  if (cover) {
+    context.drawImage(cover, -side / 2, -side / 2, side, side);
   } else {
     const plate = '--md-sys-color-surface-container-highest-solid';
     context.fillStyle = getComputedStyle(document.documentElement).getPropertyValue(plate).trim() || '#444';
