@@ -6,7 +6,6 @@ declare global {
   interface Window {
     /** Hears everything that the music page plays. */
     ear?: AnalyserNode;
-    heard?: number[];
   }
 }
 

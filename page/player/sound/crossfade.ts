@@ -29,8 +29,6 @@ export const crossfade = {
 
 interface Overlap {
   player: TailPlayer;
-  /** The load whose song it continues. */
-  token: number;
   /** Where the next song starts. */
   point: number;
   end: number;
@@ -90,7 +88,7 @@ function prepareCrossfade(point: number, end: number): void {
     if (tail === player) endTail();
     else if (prepared?.player === player) dropCrossfadePrep();
   });
-  prepared = { player, token: state.loadToken, point, end };
+  prepared = { player, point, end };
   awaitPoint(prepared);
 }
 
@@ -103,16 +101,12 @@ function awaitPoint(overlap: Overlap): void {
 }
 
 async function startCrossfade(overlap: Overlap): Promise<void> {
-  const { player, token, end } = overlap;
+  const { player, end } = overlap;
   const isReady = player.isReady && !state.isRepeat && state.isPlaying && canOverlap();
-  const hasTaken =
-    isReady &&
-    (await player
-      .takeOver()
-      .then(() => true)
-      .catch(() => false));
+  const hasTaken = isReady && (await player.takeOver());
+  // A pause, a seek or another song came in between.
   if (prepared !== overlap) return;
-  if (hasTaken && token === state.loadToken) {
+  if (hasTaken) {
     prepared = null;
     endTail();
     tail = player;

@@ -50,17 +50,22 @@ export class TailPlayer {
     return Math.max(0, this.end - this.audio.currentTime) / this.audio.playbackRate;
   }
 
-  /** Goes on where the main player is and silences it. */
-  async takeOver(): Promise<void> {
+  /** Goes on where the main player is and silences it. Answers whether it could. */
+  async takeOver(): Promise<boolean> {
     const { audio, main } = this;
     if (Math.abs(main.currentTime + START_S - audio.currentTime) > TOLERANCE_S) {
       audio.currentTime = main.currentTime + 2 * START_S;
       await new Promise((resolve) => audio.addEventListener('seeked', resolve, { once: true }));
     }
-    await audio.play();
+    try {
+      await audio.play();
+    } catch {
+      return false;
+    }
     audioEngine.song?.setLevel(0);
     this.channel?.setLevel(1);
     await new Promise((resolve) => setTimeout(resolve, SWITCH_MS));
+    return true;
   }
 
   /** `level` where the listener gave the next song another volume than this one. */
