@@ -1,5 +1,6 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
+import { prepareTrack } from '../player/warm-up';
 import { api } from '../shell/api';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
@@ -33,6 +34,10 @@ export function setUpRowEvents(): void {
     for (const [name, run] of Object.entries(BUTTONS)) {
       if (button.classList.contains(name)) run(found.song, button);
     }
+  });
+  document.addEventListener('pointerdown', (event) => {
+    const found = event.button === 0 ? rowAround(event.target) : null;
+    if (found && !found.target.closest('.track-actions')) prepareTrack(found.song.track);
   });
   document.addEventListener('keydown', (event) => {
     const song = songOfRow(event.target instanceof Element ? event.target : null);

@@ -62,3 +62,11 @@ test('no id, no request; no connection, no stream', async () => {
   vi.mocked(requestText).mockRejectedValue(new Error('timed out'));
   expect(await fastYouTubeStream('', ID)).toBe(null);
 });
+
+test('a song looked up ahead isn’t asked for again when it starts meanwhile', async () => {
+  const answer = { playabilityStatus: { status: 'OK' }, streamingData: { adaptiveFormats: [audio(251)] } };
+  youtube = { visitors: [], player: [answer], media: { 251: 206 } };
+  const streams = await Promise.all([fastYouTubeStream('', ID), fastYouTubeStream('', ID)]);
+  expect(streams).toEqual(['https://media/251', 'https://media/251']);
+  expect(asked.filter((request) => request.startsWith('player'))).toHaveLength(1);
+});

@@ -34,13 +34,25 @@ export interface FastStream {
 
 let visitor = { id: '', readAt: 0 };
 
+/** By video id. */
+const lookups = new Map<string, Promise<string | null>>();
+
 /**
  * The media address of a YouTube song, asked for in one request where yt-dlp would take seconds of processor
- * time. YouTube doesn't hand out every song this way: null sends the caller on to yt-dlp.
+ * time. YouTube doesn't hand out every song this way: null sends the caller on to yt-dlp. A song that is being
+ * looked up ahead when it is started isn't asked for again.
  */
-export async function fastYouTubeStream(address: string, id: string): Promise<string | null> {
+export function fastYouTubeStream(address: string, id: string): Promise<string | null> {
   const video = videoId(id) ?? videoId(address);
-  if (!video) return null;
+  if (!video) return Promise.resolve(null);
+  const underWay = lookups.get(video);
+  if (underWay) return underWay;
+  const answer = findFastStream(video).finally(() => lookups.delete(video));
+  lookups.set(video, answer);
+  return answer;
+}
+
+async function findFastStream(video: string): Promise<string | null> {
   const begun = Date.now();
   try {
     const found = await lookup(video);
