@@ -9,13 +9,13 @@ const SEARCH_KEY = 'plovik_search_pos';
 const DEFAULT_CORNER = 16;
 const RESIZED_AFTER_MS = 120;
 
-export function applyFontScale(percent: number): void {
+function applyFontScale(percent: number): void {
   if (el.sliderFontScale) el.sliderFontScale.value = String(percent);
   el.valFontScale?.replaceChildren(`${percent}%`);
   setVariable('--font-scale', String((percent / 100) * 0.95 * 1.25));
 }
 
-export function applyCornerRadius(radius: number): void {
+function applyCornerRadius(radius: number): void {
   if (el.sliderCornerRadius) el.sliderCornerRadius.value = String(radius);
   I18N.text(el.valCornerRadius, radius === DEFAULT_CORNER ? 'Default' : `${radius}px`);
   setVariable('--md-shape-corner-l', `${radius}px`);
@@ -23,8 +23,8 @@ export function applyCornerRadius(radius: number): void {
 }
 
 export function setUpLayoutSettings(): void {
-  wireSlider(el.sliderFontScale, 'plovik_font_scale', applyFontScale);
-  wireSlider(el.sliderCornerRadius, 'plovik_corner_radius', applyCornerRadius);
+  wireSlider(el.sliderFontScale, 'plovik_font_scale', 100, applyFontScale);
+  wireSlider(el.sliderCornerRadius, 'plovik_corner_radius', DEFAULT_CORNER, applyCornerRadius);
   wireSettingDropdown({
     name: 'search-pos',
     key: SEARCH_KEY,
@@ -35,7 +35,14 @@ export function setUpLayoutSettings(): void {
   holdSearchBoxWhileResizing();
 }
 
-function wireSlider(slider: HTMLInputElement | null, key: string, apply: (value: number) => void): void {
+function wireSlider(
+  slider: HTMLInputElement | null,
+  key: string,
+  initial: number,
+  apply: (value: number) => void,
+): void {
+  const stored = Number.parseInt(localStorage.getItem(key) ?? '', 10);
+  apply(Number.isNaN(stored) ? initial : stored);
   slider?.addEventListener('input', () => {
     apply(Number(slider.value));
     localStorage.setItem(key, slider.value);

@@ -17,6 +17,7 @@ import { followMode } from './opacity';
 import { paintLook } from './paint';
 import { MONO_BELOW, type Mode } from './palette';
 import { vipLook } from './rights';
+import { smoothThemeSwap } from './theme-fade';
 
 export interface Look {
   accent: string;
@@ -107,25 +108,6 @@ export function applyTheme(look: Look): void {
 
 function textOf({ accent, mode, intensity, brightness }: Look): string {
   return JSON.stringify({ accent, mode, intensity, brightness });
-}
-
-/** One look fades into the next, where somebody sees it and wants to. */
-export function smoothThemeSwap(swap: () => void): void {
-  const isStill =
-    document.hidden ||
-    document.body.classList.contains('perf') ||
-    matchMedia('(prefers-reduced-motion: reduce)').matches;
-  if (isStill) {
-    swap();
-    return;
-  }
-  const { classList } = document.documentElement;
-  classList.add('theme-vt');
-  const transition = document.startViewTransition(swap);
-  const end = () => classList.remove('theme-vt');
-  // Another change may cut this one short.
-  transition.ready.catch(() => {});
-  transition.finished.then(end, end);
 }
 
 export function setUpTheme(): void {
