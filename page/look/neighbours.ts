@@ -1,7 +1,7 @@
 /** What the look asks of rooms that are still to be built; each function then becomes a re-export from there. */
 
 import { showToast } from '../shell/toasts';
-import { analyzeCover } from './cover-analysis';
+import { analyzeCover } from './cover/cover-analysis';
 
 // page/accounts
 

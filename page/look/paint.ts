@@ -1,12 +1,12 @@
 /** Puts a look onto the page's root, from where every part of the page takes its colours. */
 
-import { computeButtonColors } from './button-colours';
-import type { CoverAnalysis } from './cover-analysis';
-import { coverGround } from './cover-background';
-import { DEFAULT_ACCENT } from './music-look';
-import { type PaletteRequest, palette, type ThemePalette } from './palette';
-import { makeReadable } from './readable';
-import { siteVars } from './site-vars';
+import { coverGround } from './backgrounds/cover-background';
+import { computeButtonColors } from './colours/button-colours';
+import { DEFAULT_ACCENT } from './colours/music-look';
+import { type PaletteRequest, palette, type ThemePalette } from './colours/palette';
+import { makeReadable } from './colours/readable';
+import { siteVars } from './colours/site-vars';
+import type { CoverAnalysis } from './cover/cover-analysis';
 
 /** The film website's own violet, which stands in for the default accent in the brand's places. */
 const BRAND_VIOLET = { light: ['#4a00b3', '#fff8ea'], dark: ['#a043ff', '#0b001a'] } as const;

@@ -1,16 +1,16 @@
 /** Wires the look, once the page's elements are known. */
 
-import { setUpColourSettings } from './colour-settings';
-import { setUpCoverBackground } from './cover-background';
-import { setUpCoverRing } from './cover-ring';
-import { setUpEffectSwitches } from './effect-switches';
+import { setUpCoverBackground } from './backgrounds/cover-background';
+import { setUpPageEffects } from './backgrounds/page-effects';
+import { setUpCoverRing } from './cover/cover-ring';
 import { setUpFont } from './font';
-import { setUpGlass } from './glass';
-import { setUpLayoutSettings } from './layout-settings';
-import { setUpOpacity } from './opacity';
-import { setUpPageEffects } from './page-effects';
-import { setUpPageSwitches } from './page-switches';
-import { setUpSliders } from './sliders';
+import { setUpColourSettings } from './settings/colour-settings';
+import { setUpEffectSwitches } from './settings/effect-switches';
+import { setUpGlass } from './settings/glass';
+import { setUpLayoutSettings } from './settings/layout-settings';
+import { setUpOpacity } from './settings/opacity';
+import { setUpPageSwitches } from './settings/page-switches';
+import { setUpSliders } from './settings/sliders';
 import { setUpTheme, updateThemeFromState } from './theme';
 
 export function setUpLook(): void {

@@ -1,4 +1,4 @@
-import { reducesMotion } from './reduced-motion';
+import { reducesMotion } from './settings/reduced-motion';
 
 /** One look fades into the next, where somebody sees it and wants to. */
 export function smoothThemeSwap(swap: () => void): void {

@@ -3,14 +3,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { findElements } from '../shell/elements';
 import { readLook, state } from '../shell/state';
-import { hslToHex } from './colour';
-import { accentOfHue, setUpColourSettings } from './colour-settings';
-import { m3cSetImage } from './cover-ring';
-import { applyUiOpacity, setUiAlpha } from './opacity';
-import { readPixels } from './picture';
+import { hslToHex } from './colours/colour';
+import { m3cSetImage } from './cover/cover-ring';
+import { readPixels } from './cover/picture';
+import { accentOfHue, setUpColourSettings } from './settings/colour-settings';
+import { applyUiOpacity, setUiAlpha } from './settings/opacity';
 import { updateThemeFromState } from './theme';
 
-vi.mock('./picture', () => ({ readPixels: vi.fn() }));
+vi.mock('./cover/picture', () => ({ readPixels: vi.fn() }));
 
 const track = {
   id: '1',

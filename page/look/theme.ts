@@ -5,18 +5,18 @@ import { el } from '../shell/elements';
 import { on } from '../shell/events';
 import { whenReloaded } from '../shell/reload';
 import { state } from '../shell/state';
+import { setCoverBg } from './backgrounds/cover-background';
+import { updateMeshGradient } from './backgrounds/mesh';
 import { refreshCachedThemeColors } from './canvas-colours';
-import { turnHue } from './colour';
-import { showLook } from './colour-controls';
-import { analyzeCover, type CoverAnalysis, lookOfCover } from './cover-analysis';
-import { setCoverBg } from './cover-background';
-import { coverOnShow } from './cover-ring';
-import { updateMeshGradient } from './mesh';
-import { MUSIC_KEYS, musicLook, PAINTED_LOOK_KEY } from './music-look';
-import { followMode } from './opacity';
+import { turnHue } from './colours/colour';
+import { MUSIC_KEYS, musicLook, PAINTED_LOOK_KEY } from './colours/music-look';
+import { MONO_BELOW, type Mode } from './colours/palette';
+import { analyzeCover, type CoverAnalysis, lookOfCover } from './cover/cover-analysis';
+import { coverOnShow } from './cover/cover-ring';
 import { paintLook } from './paint';
-import { MONO_BELOW, type Mode } from './palette';
 import { vipLook } from './rights';
+import { showLook } from './settings/colour-controls';
+import { followMode } from './settings/opacity';
 import { smoothThemeSwap } from './theme-fade';
 
 export interface Look {

@@ -61,12 +61,12 @@ export function syncWakeLock(): void {}
 
 export function applyBannerFit(_fit: string): void {}
 
-export { analyzeCover } from '../look/cover-analysis';
-export { setCoverBg } from '../look/cover-background';
-export { applyM3Cover, m3cDraw, m3cEnabled, m3cSetImage, m3cStart } from '../look/cover-ring';
-export { refreshMeshCover } from '../look/mesh';
-export { applyUiOpacity } from '../look/opacity';
-export { applyReducedMotionSetting } from '../look/reduced-motion';
+export { setCoverBg } from '../look/backgrounds/cover-background';
+export { refreshMeshCover } from '../look/backgrounds/mesh';
+export { analyzeCover } from '../look/cover/cover-analysis';
+export { applyM3Cover, m3cDraw, m3cEnabled, m3cSetImage, m3cStart } from '../look/cover/cover-ring';
+export { applyUiOpacity } from '../look/settings/opacity';
+export { applyReducedMotionSetting } from '../look/settings/reduced-motion';
 export { updateThemeFromState } from '../look/theme';
 
 // page/accounts

@@ -1,7 +1,7 @@
 /** Text size, corners, and the place of the search box. */
 
-import { byId, el } from '../shell/elements';
-import { I18N } from '../shell/words';
+import { byId, el } from '../../shell/elements';
+import { I18N } from '../../shell/words';
 import { wireSettingDropdown } from './setting-dropdown';
 
 const SEARCH_PLACES = ['left', 'middle', 'right'];

@@ -1,14 +1,12 @@
 /** Settings, Theme, Colors: mode, accent, intensity, brightness and palette style. */
 
-import { getAdv, setAdv } from '../shell/base';
-import { byId, el } from '../shell/elements';
-import type { ThemeMode } from '../shell/records';
-import { state } from '../shell/state';
-import { clamp, hexToHsl, hslToHex } from './colour';
-import { showHue, showPercent } from './colour-controls';
-import { MUSIC_KEYS } from './music-look';
-import { vipLook, vipLookBlocked } from './rights';
-import { wireSettingDropdown } from './setting-dropdown';
+import { getAdv, setAdv } from '../../shell/base';
+import { byId, el } from '../../shell/elements';
+import type { ThemeMode } from '../../shell/records';
+import { state } from '../../shell/state';
+import { clamp, hexToHsl, hslToHex } from '../colours/colour';
+import { MUSIC_KEYS } from '../colours/music-look';
+import { vipLook, vipLookBlocked } from '../rights';
 import {
   applyTheme,
   currentEffectiveMode,
@@ -16,7 +14,9 @@ import {
   type Look,
   storedLook,
   updateThemeFromState,
-} from './theme';
+} from '../theme';
+import { showHue, showPercent } from './colour-controls';
+import { wireSettingDropdown } from './setting-dropdown';
 
 let previewFrame = 0;
 

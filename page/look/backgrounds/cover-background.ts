@@ -1,10 +1,10 @@
 /** While the colours follow the album, its cover lies blurred behind the whole page. */
 
-import { getAdv } from '../shell/base';
-import { byId } from '../shell/elements';
-import { state } from '../shell/state';
-import { mixHex } from './colour';
-import type { Mode } from './palette';
+import { getAdv } from '../../shell/base';
+import { byId } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { mixHex } from '../colours/colour';
+import type { Mode } from '../colours/palette';
 
 const KEY = 'plovik_cover_bg_brightness';
 const DEFAULT_BRIGHTNESS = 45;

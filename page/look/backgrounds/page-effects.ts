@@ -3,11 +3,11 @@
  * page where the listener prefers that.
  */
 
-import { getAdv } from '../shell/base';
-import { byId } from '../shell/elements';
-import type { ViewName } from '../shell/records';
-import { state } from '../shell/state';
-import { afterViewChange } from '../shell/views';
+import { getAdv } from '../../shell/base';
+import { byId } from '../../shell/elements';
+import type { ViewName } from '../../shell/records';
+import { state } from '../../shell/state';
+import { afterViewChange } from '../../shell/views';
 
 interface Effect {
   element: HTMLElement;

@@ -1,8 +1,8 @@
 /** The colours of a cover, and the look that follows from them. */
 
-import { capMap } from '../shell/base';
-import { clamp, type Rgb, relLuminance, rgbToHex, toHsl, turnHue } from './colour';
-import type { Mode } from './palette';
+import { capMap } from '../../shell/base';
+import { clamp, type Rgb, relLuminance, rgbToHex, toHsl, turnHue } from '../colours/colour';
+import type { Mode } from '../colours/palette';
 import { readPixels } from './picture';
 
 export interface CoverAnalysis {

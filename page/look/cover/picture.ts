@@ -1,6 +1,6 @@
 /** Loading pictures to look at their pixels. */
 
-import { apiUrl, tokenUrl } from '../shell/api';
+import { apiUrl, tokenUrl } from '../../shell/api';
 
 /**
  * Most picture hosts don't let a page read what it shows. The local server fetches such a picture, keeps it

@@ -1,12 +1,12 @@
 /** Two soft spots in the look's colours behind the page. */
 
-import { getAdv } from '../shell/base';
-import { byId } from '../shell/elements';
-import { state } from '../shell/state';
-import { clamp, hexToRgb, mixHex, rgbToHex } from './colour';
-import { coverOnShow } from './cover-ring';
-import { getCoverDominantColors } from './neighbours';
-import type { Mode } from './palette';
+import { getAdv } from '../../shell/base';
+import { byId } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { clamp, hexToRgb, mixHex, rgbToHex } from '../colours/colour';
+import type { Mode } from '../colours/palette';
+import { coverOnShow } from '../cover/cover-ring';
+import { getCoverDominantColors } from '../neighbours';
 
 interface Spots {
   accent: string;

@@ -1,10 +1,10 @@
 /** Settings that are a class on the page: the style sheet and the drawn progress bar read it. */
 
-import { wakeRenderLoop } from '../player/sound/render-loop';
-import { byId, el } from '../shell/elements';
-import { refreshStacks, updateNavIndicator } from '../shell/rail';
-import { state } from '../shell/state';
-import { switchView } from '../shell/views';
+import { wakeRenderLoop } from '../../player/sound/render-loop';
+import { byId, el } from '../../shell/elements';
+import { refreshStacks, updateNavIndicator } from '../../shell/rail';
+import { state } from '../../shell/state';
+import { switchView } from '../../shell/views';
 
 interface PageSwitch {
   button: string;

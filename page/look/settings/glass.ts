@@ -1,10 +1,10 @@
 /** Frosted panels over what lies behind the page. */
 
-import { getAdv } from '../shell/base';
-import { byId } from '../shell/elements';
-import { showToast } from '../shell/toasts';
-import { Tm } from '../shell/words';
-import { clamp } from './colour';
+import { getAdv } from '../../shell/base';
+import { byId } from '../../shell/elements';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+import { clamp } from '../colours/colour';
 import { currentUiAlpha, setUiAlpha } from './opacity';
 
 const KEY = 'plovik_glass_blur';

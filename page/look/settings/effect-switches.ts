@@ -1,16 +1,16 @@
 /** The on/off settings that code asks for by name, with what each of them changes at once. */
 
-import { listThumb } from '../library/cover-sizes';
-import { getAdv, setAdv } from '../shell/base';
-import { state } from '../shell/state';
-import { switchView } from '../shell/views';
-import { setCoverBg } from './cover-background';
-import { coverOnShow } from './cover-ring';
+import { listThumb } from '../../library/cover-sizes';
+import { getAdv, setAdv } from '../../shell/base';
+import { state } from '../../shell/state';
+import { switchView } from '../../shell/views';
+import { setCoverBg } from '../backgrounds/cover-background';
+import { refreshMeshCover, repaintMesh } from '../backgrounds/mesh';
+import { applyFxClip } from '../backgrounds/page-effects';
+import { coverOnShow } from '../cover/cover-ring';
+import { updateThemeFromState } from '../theme';
 import { applyGlass, showGlassThrough } from './glass';
-import { refreshMeshCover, repaintMesh } from './mesh';
-import { applyFxClip } from './page-effects';
 import { applyReducedMotionSetting, reducesMotion } from './reduced-motion';
-import { updateThemeFromState } from './theme';
 
 /** Off unless the listener switched them on. */
 const OFF_AT_FIRST = new Set(['glass_blur', 'mesh_cover_color', 'clip_fx']);

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
 import { afterEach, expect, test, vi } from 'vitest';
-import { hexToRgb, hslToHex } from './colour';
+import { hexToRgb, hslToHex } from '../colours/colour';
 import { analyzeCover, analyzePixels, lookOfCover } from './cover-analysis';
 import { readPixels } from './picture';
 

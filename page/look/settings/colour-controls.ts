@@ -1,9 +1,9 @@
 /** The colour settings show what the page is painted with. */
 
-import { el } from '../shell/elements';
-import { state } from '../shell/state';
-import { hexToHsl } from './colour';
-import { DEFAULT_ACCENT } from './music-look';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { hexToHsl } from '../colours/colour';
+import { DEFAULT_ACCENT } from '../colours/music-look';
 
 interface ShownLook {
   accent: string;

@@ -1,8 +1,8 @@
 /** A dropdown of the settings whose choice is one stored text. */
 
-import { markOption, setUpDropdown } from '../library/dropdown';
-import { byId } from '../shell/elements';
-import { on } from '../shell/events';
+import { markOption, setUpDropdown } from '../../library/dropdown';
+import { byId } from '../../shell/elements';
+import { on } from '../../shell/events';
 
 export interface SettingDropdown {
   /** As in "palette-style-dropdown". */

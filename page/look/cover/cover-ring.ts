@@ -3,13 +3,13 @@
  * keeps its distance from the outline.
  */
 
-import { currentPosition } from '../player/place';
-import { trackDuration } from '../player/scrubber';
-import { Surface } from '../player/sound/drawing/surface';
-import { byId } from '../shell/elements';
-import { state } from '../shell/state';
-import { canvasColours } from './canvas-colours';
-import { clamp } from './colour';
+import { currentPosition } from '../../player/place';
+import { trackDuration } from '../../player/scrubber';
+import { Surface } from '../../player/sound/drawing/surface';
+import { byId } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { canvasColours } from '../canvas-colours';
+import { clamp } from '../colours/colour';
 import {
   easeMorph,
   HOLD_MS,

@@ -1,8 +1,8 @@
 /** How much the panels, and the texts, let through of what lies behind them. */
 
-import { byId } from '../shell/elements';
-import { clamp } from './colour';
-import type { Mode } from './palette';
+import { byId } from '../../shell/elements';
+import { clamp } from '../colours/colour';
+import type { Mode } from '../colours/palette';
 
 interface Opacity {
   key: string;

@@ -1,4 +1,4 @@
-import { getAdv } from '../shell/base';
+import { getAdv } from '../../shell/base';
 
 /** The listener's own choice; without one the system's counts. */
 export function reducesMotion(): boolean {
