@@ -3,6 +3,7 @@
 import { followSearchPlatform } from '../shared/track-id';
 import { mountAppsSettings } from '../universes/apps-settings';
 import { installProfiles } from './accounts/profiles';
+import { setUpDesktop } from './desktop/set-up';
 import { setUpDiagnostics } from './imports/diagnostics';
 import { setUpDownloads } from './imports/download-dialog';
 import { setUpTools } from './imports/tools';
@@ -68,6 +69,7 @@ async function start(): Promise<void> {
   setUpLibrary();
   setUpLook();
   setUpShell();
+  setUpDesktop();
   setUpTools();
   setUpDownloads();
   setUpDiagnostics();

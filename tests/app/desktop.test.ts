@@ -56,7 +56,9 @@ describe.skipIf(!inWorld)('on the desktop', () => {
   }
 
   test('hidden in the tray, the window comes back for a link, which reaches the music page', async () => {
-    await page.evaluate(() => window.hostAPI?.setTrayOnClose(true));
+    await page.locator('#nav-settings').click();
+    await page.locator('#settings-nav').getByText('Advanced').click();
+    await page.locator('#btn-tray-on-close').click();
     await page.locator('#btn-close').click();
     await eventually(() => heard).toEqual([false]);
     await once(startBeside(process.execPath, 'build/desktop/run.js', link), 'exit');
