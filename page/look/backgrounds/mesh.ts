@@ -82,7 +82,7 @@ function paintSpots({ accent, accent2, mode }: Spots, strength: number): string 
 }
 
 /** Of "rgb(r, g, b)"; any other text stays as it is. */
-export function colorToHex(colour: string): string {
+function colorToHex(colour: string): string {
   const channels = /^rgb\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)\s*\)$/.exec(colour)?.slice(1).map(Number);
   return channels ? rgbToHex([channels[0] ?? 0, channels[1] ?? 0, channels[2] ?? 0]) : colour;
 }

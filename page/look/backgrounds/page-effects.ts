@@ -35,7 +35,7 @@ export function setUpPageEffects(): void {
   afterViewChange(updateFxVisibility);
 }
 
-/** Puts every effect into its page or in front of none. */
+/** Moves every effect to where the listener wants it. */
 export function applyFxClip(): void {
   const isFree = !getAdv('clip_fx', false);
   document.body.classList.toggle('no-clip-fx', isFree);

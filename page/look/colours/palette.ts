@@ -64,7 +64,6 @@ type Inks = Record<InkName, string>;
 export type TokenName = SurfaceName | InkName;
 
 interface PaletteStyle {
-  label: string;
   /** Degrees from the accent's hue. */
   sec: number;
   tert: number;
@@ -75,11 +74,11 @@ interface PaletteStyle {
 }
 
 export const STYLES: Readonly<Record<string, PaletteStyle>> = {
-  classic: { label: 'Classic', sec: 0, tert: 0, pri: 1, surf: 1, cont: 1 },
-  'tonal-spot': { label: 'Tonal spot', sec: 0, tert: 60, pri: 1, surf: 0.8, cont: 0.9 },
-  expressive: { label: 'Expressive', sec: 60, tert: 120, pri: 1.25, surf: 1.5, cont: 1.3 },
-  vibrant: { label: 'Vibrant', sec: 0, tert: 60, pri: 1.4, surf: 1.2, cont: 1.4 },
-  neutral: { label: 'Neutral', sec: 0, tert: 0, pri: 0.35, surf: 0.2, cont: 0.25 },
+  classic: { sec: 0, tert: 0, pri: 1, surf: 1, cont: 1 },
+  'tonal-spot': { sec: 0, tert: 60, pri: 1, surf: 0.8, cont: 0.9 },
+  expressive: { sec: 60, tert: 120, pri: 1.25, surf: 1.5, cont: 1.3 },
+  vibrant: { sec: 0, tert: 60, pri: 1.4, surf: 1.2, cont: 1.4 },
+  neutral: { sec: 0, tert: 0, pri: 0.35, surf: 0.2, cont: 0.25 },
 };
 
 export const MONO_BELOW = 8;

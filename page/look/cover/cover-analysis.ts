@@ -59,11 +59,6 @@ async function analyze(address: string): Promise<CoverAnalysis> {
   }
 }
 
-/** For when the picture behind an address has changed. */
-export function forgetCovers(addresses: readonly string[]): void {
-  for (const address of addresses) known.delete(address);
-}
-
 interface Sum {
   weight: number;
   count: number;

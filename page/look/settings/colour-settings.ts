@@ -3,6 +3,7 @@
 import { getAdv, setAdv } from '../../shell/base';
 import { byId, el } from '../../shell/elements';
 import type { ThemeMode } from '../../shell/records';
+import { whenReloaded } from '../../shell/reload';
 import { state } from '../../shell/state';
 import { clamp, hexToHsl, hslToHex } from '../colours/colour';
 import { MUSIC_KEYS } from '../colours/music-look';
@@ -84,9 +85,11 @@ function setUpHue(): void {
     showHue(hue);
     if (state.themeMode !== 'auto') livePreview({ accent: accentOfHue(hue) });
   });
-  slider?.addEventListener('change', () => {
+  slider?.addEventListener('change', ({ isTrusted }) => {
     cancelAnimationFrame(previewFrame);
-    if (vipLookBlocked()) updateThemeFromState();
+    // The answers of the first-run page move it too: nobody asks for a right there.
+    const isBlocked = isTrusted ? vipLookBlocked() : !vipLook();
+    if (isBlocked) updateThemeFromState();
     else chooseAccent(accentOfHue(Number(slider.value)));
   });
 }
@@ -123,12 +126,14 @@ function livePreview(change: Partial<Look>): void {
 
 function setUpIntensityBg(): void {
   const button = byId('btn-intensity-bg');
-  button?.classList.toggle('active', getAdv('intensity_bg', false));
+  const show = () => button?.classList.toggle('active', getAdv('intensity_bg', false));
+  show();
+  whenReloaded([MUSIC_KEYS.intensityBg], show);
   button?.addEventListener('click', () => {
     const isOn = !button.classList.contains('active');
     if (isOn && vipLookBlocked()) return;
-    button.classList.toggle('active', isOn);
     setAdv('intensity_bg', isOn);
+    show();
     updateThemeFromState();
   });
 }

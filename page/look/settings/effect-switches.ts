@@ -4,10 +4,8 @@ import { listThumb } from '../../library/cover-sizes';
 import { getAdv, setAdv } from '../../shell/base';
 import { state } from '../../shell/state';
 import { switchView } from '../../shell/views';
-import { setCoverBg } from '../backgrounds/cover-background';
 import { refreshMeshCover, repaintMesh } from '../backgrounds/mesh';
 import { applyFxClip } from '../backgrounds/page-effects';
-import { coverOnShow } from '../cover/cover-ring';
 import { updateThemeFromState } from '../theme';
 import { applyGlass, showGlassThrough } from './glass';
 import { applyReducedMotionSetting, reducesMotion } from './reduced-motion';
@@ -22,10 +20,7 @@ const REACTIONS: Record<string, (isOn: boolean) => void> = {
     applyGlass();
     if (isOn) showGlassThrough();
   },
-  cover_bg() {
-    setCoverBg(coverOnShow());
-    updateThemeFromState();
-  },
+  cover_bg: updateThemeFromState,
   mesh_follow_intensity: repaintMesh,
   mesh_cover_color: refreshMeshCover,
   clip_fx: applyFxClip,

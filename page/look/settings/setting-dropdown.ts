@@ -3,6 +3,7 @@
 import { markOption, setUpDropdown } from '../../library/dropdown';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
+import { whenReloaded } from '../../shell/reload';
 
 export interface SettingDropdown {
   /** As in "palette-style-dropdown". */
@@ -29,6 +30,7 @@ export function wireSettingDropdown({ name, key, fallback, mayPick, onPick }: Se
   });
   show();
   on('plovik:i18n', show);
+  whenReloaded([key], show);
 }
 
 /** A stored value that the menu doesn't know shows as the fallback. */

@@ -24,8 +24,8 @@ export function setUpSliders(): void {
   }).observe(document.body, { childList: true, subtree: true });
 }
 
-export function enhanceSliders(root: ParentNode = document): void {
-  for (const slider of root.querySelectorAll<HTMLInputElement>('input[type="range"]:not(.sl-done)')) {
+function enhanceSliders(): void {
+  for (const slider of document.querySelectorAll<HTMLInputElement>('input[type="range"]:not(.sl-done)')) {
     slider.classList.add('sl-done');
     const box = boxOf(slider);
     const show = () => box.style.setProperty('--v', String(shareOf(slider)));
@@ -35,7 +35,7 @@ export function enhanceSliders(root: ParentNode = document): void {
 }
 
 /** Calls back after every move of this slider, by the listener or by code that sets its value. */
-export function watchSliderValue(slider: HTMLInputElement, onChange: () => void): void {
+function watchSliderValue(slider: HTMLInputElement, onChange: () => void): void {
   const native = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value');
   if (!native) return;
   Object.defineProperty(slider, 'value', {
