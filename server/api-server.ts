@@ -32,7 +32,8 @@ export class ApiServer {
     this.server = http.createServer({ requireHostHeader: false }, (request, response) => {
       void this.serve(request, response);
     });
-    this.server.on('error', (error) => log('error', 'Local server', error));
+    // While it isn't listening yet, the error is that of `listen`.
+    this.server.on('error', (error) => this.server.listening && log('error', 'Local server', error));
   }
 
   /** Listens on the port, or on any free one when that can't be had, and answers the port it got. */
