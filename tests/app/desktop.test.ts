@@ -1,14 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import {
-  chmodSync,
-  copyFileSync,
-  cpSync,
-  existsSync,
-  readFileSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { chmodSync, copyFileSync, cpSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
@@ -135,15 +127,16 @@ describe.skipIf(!inWorld)('on the desktop', () => {
   });
 
   test('a newer version that a link opened takes over, and the link with it', async () => {
-    const exe = newerVersion(app.home);
-    startBeside(exe, link);
+    startBeside(newerVersion(app.home), link);
     await once(app.process, 'exit');
-    const lock = join(app.home, 'config', 'SELVO', 'instance.lock');
-    const holder = () => Number(readFileSync(lock, 'utf8'));
-    await eventually(() => readFileSync(`/proc/${holder()}/cmdline`, 'utf8').split('\0')).toContain(link);
-    process.kill(holder());
-    // The lock goes last.
-    await eventually(() => existsSync(lock)).toBe(false);
+    ({ page } = await app.restarted());
+    await page.waitForFunction(() => 'PlovikCore' in window);
+    expect(await page.evaluate(() => window.hostAPI?.getAppVersion())).toBe('99.0.0');
+
+    const ended = new Promise((resolve) => page.context().browser()?.once('disconnected', resolve));
+    await page.evaluate(() => window.hostAPI?.setTrayOnClose(false));
+    await page.evaluate(() => window.hostAPI?.closeWindow());
+    await ended;
   });
 });
 
