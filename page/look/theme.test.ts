@@ -41,6 +41,8 @@ function open(look: Record<string, string>, hasRight = true): void {
 }
 
 beforeEach(() => {
+  // Rights come from accounts, and accounts from a server.
+  globalThis.SELVO_DEV_SERVER = 'https://selvo.example';
   localStorage.clear();
   document.documentElement.removeAttribute('style');
   document.body.className = 'perf';
