@@ -86,15 +86,25 @@ function makerKey(): string {
 }
 
 export async function buildHost(choice: BuildChoice, outdir = 'build'): Promise<void> {
-  await build({
+  const shared: BuildOptions = {
     ...common(choice),
-    entryPoints: hostBundles.map((name) => ({ in: `${name}.ts`, out: name })),
     outdir,
     platform: 'node',
     format: 'cjs',
     target: target.node,
-    external: ['electron', 'original-fs', '@electron/asar', './main.js'],
-  });
+    // The engine's own import finds only some of what an older kind of module offers.
+    supported: { 'dynamic-import': false },
+    external: ['electron', 'original-fs', '@electron/asar', './main.js', './updater.js'],
+  };
+  await Promise.all([
+    build({
+      ...shared,
+      entryPoints: hostBundles.map((name) => ({ in: `${name}.ts`, out: name })),
+      // Large and seldom needed, so that no start should have to read it.
+      alias: { 'electron-updater': './updater.js' },
+    }),
+    build({ ...shared, entryPoints: [{ in: 'electron-updater', out: 'host/updater' }] }),
+  ]);
 }
 
 async function buildPages(choice: BuildChoice): Promise<void> {
