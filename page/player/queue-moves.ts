@@ -1,11 +1,9 @@
 /** Next, Previous, and what follows a song that ended. */
 
-import { getTrackCanonicalId, isSameTrack } from '../../shared/track-id';
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
-import { isSameId } from './histories';
 import { setTrackLoading } from './loading';
-import { extendMyWaveQueue, isBlocked, recordWaveSkip } from './neighbours';
+import { extendMyWaveQueue, isBlocked } from './neighbours';
 import { currentPosition, seekTo } from './place';
 import { updatePlayPauseButton } from './play-button';
 import { followingTracks } from './queue';
@@ -14,8 +12,9 @@ import { isRoundOver, pickShuffleIndex, shuffleBag } from './shuffle';
 import { endSleepTimer } from './sleep-timer';
 import { cancelEndFade, crossfade } from './sound/crossfade';
 import { audioEngine } from './sound/engine';
-import { playEntry, WAVE_SKIP_S } from './start';
+import { playEntry } from './start';
 import { markQueueEnded, playSmooth } from './transport';
+import { learnFromSkip } from './wave-skip';
 
 /** Later than this into a song, Previous goes back to its beginning. */
 const RESTART_AFTER_S = 3;
@@ -24,7 +23,8 @@ const WAVE_RESERVE = 3;
 
 export function playNext(): void {
   if (!state.queue.length) return;
-  recordLeftWave();
+  // Already now: what My Wave adds may depend on it.
+  learnFromSkip();
   if (state.isShuffle) {
     playIndex(pickShuffleIndex());
     return;
@@ -61,14 +61,6 @@ function firstUnblocked(from: number, limit: number): number {
   return index;
 }
 
-function recordLeftWave(): void {
-  const left = state.currentTrack;
-  if (!left || !state.myWaveActive || state._isNaturalEnding) return;
-  if (el.nativeAudio.currentTime >= WAVE_SKIP_S) return;
-  recordWaveSkip(left);
-  state._skipRecordedFor = getTrackCanonicalId(left);
-}
-
 /** My Wave has played out: it is asked for more, and Next waits for the answer. */
 async function playNextOfWave(): Promise<void> {
   const token = state.loadToken;
@@ -92,9 +84,10 @@ export function playPrev(): void {
   }
   const heard = state.playHistory.pop();
   if (heard) {
+    // A song can stand in the queue twice: back to the very entry that was heard.
+    const place = state.queue.indexOf(heard);
+    if (place >= 0) state.queueIndex = place;
     void playEntry(heard, 'previous');
-    const index = state.queue.findIndex((entry) => isSameId(entry, heard) || isSameTrack(entry, heard));
-    if (index >= 0) state.queueIndex = index;
     return;
   }
   const index = state.queueIndex > 0 ? state.queueIndex - 1 : state.queue.length - 1;

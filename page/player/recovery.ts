@@ -12,7 +12,7 @@ import { loadAgain, setTrackLoading } from './loading';
 import { currentPosition, keepPlace } from './place';
 import { updatePlayPauseButton } from './play-button';
 import { logPlaybackIssue } from './playback-log';
-import { playNext, queueFinished } from './queue-moves';
+import { playNextNaturally, queueFinished } from './queue-moves';
 import { planRetry } from './retries';
 import { applyAudioSettings } from './sound/engine';
 import { cancelRequest, findStream, newRequest, StreamError, startUnlessPaused, unloadAudio } from './stream';
@@ -110,8 +110,8 @@ export function giveUp(token: number, words: ToastMessage | null): void {
 function skipTrack(track: Track): boolean {
   const token = state.loadToken;
   if (token === skippingToken) return true;
-  if (token !== skipOnFailToken || queueFinished()) return false;
-  if (failStreak >= Math.min(MAX_SKIPS, state.queue.length - 1)) {
+  if (token !== skipOnFailToken) return false;
+  if (queueFinished() || failStreak >= Math.min(MAX_SKIPS, state.queue.length - 1)) {
     failStreak = 0;
     return false;
   }
@@ -123,8 +123,10 @@ function skipTrack(track: Track): boolean {
       : Tm("Couldn't play this song, playing the next one"),
   );
   setTimeout(() => {
+    if (token !== state.loadToken) return;
     skippingToken = -1;
-    if (token === state.loadToken && !state.pausedByUser) playNext();
+    // The song failed; the listener didn't leave it.
+    if (!state.pausedByUser) playNextNaturally();
   }, SKIP_DELAY_MS);
   return true;
 }

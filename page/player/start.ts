@@ -3,7 +3,7 @@
  * at once, so that a caller finds the page on the new song as soon as `playTrack` returns.
  */
 
-import { getTrackCanonicalId, isSameTrack } from '../../shared/track-id';
+import { isSameTrack } from '../../shared/track-id';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { el } from '../shell/elements';
 import type { QueuedTrack } from '../shell/records';
@@ -11,7 +11,7 @@ import { state } from '../shell/state';
 import { formatDuration } from './duration';
 import { isSameId, pushPlayHistory, rememberPlayed } from './histories';
 import { setTrackLoading } from './loading';
-import { loadSyncedLyrics, recordWaveSkip, rewindLyrics } from './neighbours';
+import { loadSyncedLyrics, rewindLyrics } from './neighbours';
 import { updateNowPlayingUI } from './now-playing';
 import { dropPlace } from './place';
 import { updatePlayPauseButton } from './play-button';
@@ -25,6 +25,7 @@ import { resetLevelWatcher } from './sound/normalizer';
 import { resetProgress } from './sound/render-loop';
 import { onTrackAudioTrackChange } from './sound/settings/track-audio';
 import { cancelRequest, startUnlessPaused, unloadAudio } from './stream';
+import { learnFromSkip } from './wave-skip';
 
 interface Start {
   list: readonly QueuedTrack[] | null;
@@ -37,9 +38,6 @@ interface Start {
 
 /** Going through one of these, people want the next song rather than a message when one can't be played. */
 const SKIP_CONTEXTS = new Set(['playlist', 'favorites', 'album', 'queue', 'history', 'local', 'artist']);
-
-/** My Wave takes a song left earlier than this for one that wasn't liked. */
-export const WAVE_SKIP_S = 12;
 
 const VIDEO_ID = /^[\w-]{11}$/;
 
@@ -76,11 +74,9 @@ async function start(track: QueuedTrack | null | undefined, request: Start): Pro
 function leaveCurrentTrack(track: QueuedTrack, { by, context }: Start): void {
   resetLevelWatcher();
   const left = state.currentTrack;
-  const isLeft = left && !isSameId(left, track) && !isSameTrack(left, track);
-  if (isLeft && by !== 'previous') pushPlayHistory(left);
-  if (isLeft && state.myWaveActive && !state._isNaturalEnding) {
-    const isRecorded = state._skipRecordedFor === getTrackCanonicalId(left);
-    if (!isRecorded && el.nativeAudio.currentTime < WAVE_SKIP_S) recordWaveSkip(left);
+  if (left && !isSameId(left, track) && !isSameTrack(left, track)) {
+    if (by !== 'previous') pushPlayHistory(left);
+    learnFromSkip();
   }
   state._skipRecordedFor = null;
   if (context !== 'album') currentAlbumPlayRunId++;
