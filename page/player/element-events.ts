@@ -18,7 +18,7 @@ import {
   updateSyncedLyricsHighlight,
 } from './neighbours';
 import { updateMediaPositionState } from './outward';
-import { goToPlace, hasSource } from './place';
+import { currentPosition, goToPlace, hasSource } from './place';
 import { updatePlayPauseButton } from './play-button';
 import { markPaused, markPlaying } from './play-state';
 import { trackEnded } from './queue-moves';
@@ -27,7 +27,7 @@ import { isDraggingScrubber, trackDuration } from './scrubber';
 import { cancelEndFade, crossfadeFadeIn, stepCrossfade } from './sound/crossfade';
 import { audioEngine } from './sound/engine';
 import { wakeRenderLoop } from './sound/render-loop';
-import { cancelStallWatch, watchStall } from './stall-watch';
+import { cancelStallWatch, endStall, watchStall } from './stall-watch';
 import { hasHls } from './stream';
 import { isPausing } from './transport';
 import { enforceTrackTrim } from './trims';
@@ -78,7 +78,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
   },
 
   playing() {
-    cancelStallWatch();
+    endStall();
     endFailStreak();
     markLoadHeard();
     setTrackLoading(false);
@@ -132,7 +132,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
 
   timeupdate() {
     if (enforceTrackTrim()) return;
-    const position = el.nativeAudio.currentTime || 0;
+    const position = currentPosition();
     const duration = trackDuration();
     if (state.isTvKaraokeOpen) syncTvkProgress(position, duration);
     if (miniLyricsShown()) updateMiniLyricsHighlight(position);

@@ -284,6 +284,23 @@ test('a stream that stops delivering goes on where it stopped, unless the listen
   expect(audio.currentTime).toBe(90);
 });
 
+test('a stalled stream that comes back by itself plays on undisturbed', async () => {
+  void playTrack(song('a'));
+  await hear();
+  const { answer, give } = held();
+  server.answers['/api/stream-info'] = () => answer;
+  Object.assign(audio, { currentTime: 90, readyState: 2 });
+  audio.dispatchEvent(new Event('waiting'));
+  await settle(12_000);
+  expect(server.asked).toContain('/api/stream-info fresh a');
+  audio.dispatchEvent(new Event('playing'));
+  audio.currentTime = 95;
+  give(streamOf('a', { streamUrl: 'https://media.example/other' }));
+  await hear();
+  expect(audio.heard).toEqual(['https://media.example/a']);
+  expect(audio.currentTime).toBe(95);
+});
+
 test('a song whose network goes away waits for it, and a pause meanwhile stays a pause', async () => {
   void playTrack(song('a'));
   await hear();

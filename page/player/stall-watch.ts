@@ -4,15 +4,26 @@ import { el } from '../shell/elements';
 import { state } from '../shell/state';
 import { dropPlace, keepPlace } from './place';
 import { applyAudioSettings } from './sound/engine';
-import { findStream, newRequest } from './stream';
+import { cancelRequest, findStream, newRequest } from './stream';
 
 const STALL_MS = 12_000;
 
 let timer = 0;
+/** The search for a stream that is to take the place of a stalled one. */
+let reopening: AbortSignal | null = null;
 
 export function cancelStallWatch(): void {
   clearTimeout(timer);
   timer = 0;
+}
+
+/** It sounds: where the old stream has come back by itself, no other one is needed. */
+export function endStall(): void {
+  cancelStallWatch();
+  if (!reopening || reopening.aborted) return;
+  reopening = null;
+  cancelRequest();
+  dropPlace();
 }
 
 /** One stall is reported more than once; the time counts from the first report. */
@@ -38,9 +49,11 @@ async function reopen(): Promise<void> {
   if (!track) return;
   console.warn('Track playback: stalled, looking the stream up again');
   const signal = newRequest();
+  reopening = signal;
   keepPlace();
   const attached = await findStream(track, signal, true).catch(() => false);
   if (signal.aborted) return;
+  reopening = null;
   if (attached) applyAudioSettings();
   else {
     dropPlace();
