@@ -28,11 +28,13 @@ export function updateNowPlayingUI(track: Track): void {
   for (const title of [el.playbarTitle, el.rightPanelTitle]) showName(title, track.title, 'Untitled');
   for (const artist of [el.playbarArtist, el.rightPanelArtist])
     showName(artist, track.artist, 'Unknown artist');
-  showCovers(track);
+  const cover = getTrackThumbUrl(track);
+  m3cSetImage(cover);
+  showCover(el.playbarArtwork, el.artworkFallback, track, cover);
+  showCover(el.rightPanelCover, el.rightPanelFallback, track, cover);
   el.btnPlaybarMore?.classList.toggle('hidden', track.platform === 'local');
   if (track.duration && el.timeDuration) el.timeDuration.textContent = formatDuration(track.duration);
 
-  const cover = getTrackThumbUrl(track);
   void tintNowPlaying(cover);
   refreshMeshCover();
   setCoverBg(cover);
@@ -44,15 +46,6 @@ export function updateNowPlayingUI(track: Track): void {
   if (state.isTvKaraokeOpen) updateTvKaraokeMeta();
 }
 
-function showCovers(track: Track): void {
-  const cover = getTrackThumbUrl(track);
-  m3cSetImage(cover);
-  showCover(el.playbarArtwork, el.artworkFallback, track, cover);
-  showCover(el.rightPanelCover, el.rightPanelFallback, track, cover);
-  if (!el.playbarArtwork) return;
-  el.playbarArtwork.onload = () => coverLoaded(track, cover);
-}
-
 function showCover(
   image: HTMLImageElement | null,
   fallback: HTMLElement | null,
@@ -60,10 +53,16 @@ function showCover(
   cover: string,
 ): void {
   if (!image) return;
+  const isMain = image === el.playbarArtwork;
+  if (isMain) image.onload = updateMediaArtwork;
   image.onerror = () => {
     const next = nextPlayerArt(track, image);
     showFallback(image, fallback, !next);
-    if (!next || image !== el.playbarArtwork) return;
+    if (!next || !isMain) return;
+    image.onload = () => {
+      rememberTrackArt(getTrackCanonicalId(track), next);
+      updateMediaArtwork();
+    };
     m3cSetImage(next);
     updateThemeFromState();
   };
@@ -74,10 +73,4 @@ function showCover(
 function showFallback(image: HTMLImageElement, fallback: HTMLElement | null, isMissing: boolean): void {
   if (isMissing) hideArtwork(image);
   fallback?.classList.toggle('hidden', !isMissing);
-}
-
-function coverLoaded(track: Track, wanted: string): void {
-  const loaded = el.playbarArtwork?.src ?? '';
-  if (loaded !== new URL(wanted, location.href).href) rememberTrackArt(getTrackCanonicalId(track), loaded);
-  updateMediaArtwork();
 }

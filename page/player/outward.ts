@@ -30,8 +30,8 @@ export function sendStateToServer(word = '', wordIndex = -1, lineIndex = -1): vo
   if (!track) return;
   const { title, artist } = track;
   const body = { title, artist, isPlaying: state.isPlaying, word, wordIndex, lineIndex };
-  // The next change is told anyway.
-  void api('POST /api/state', { body }).catch(() => {});
+  // The next change is told anyway. The last one, as the page goes, must outlive it.
+  void api('POST /api/state', { body, keepalive: true }).catch(() => {});
 }
 
 export function updateMediaSession(): void {
@@ -67,7 +67,8 @@ export function updateMediaPositionState(): void {
 
 export function getMediaArtwork(cover: string): MediaImage[] {
   const src = cover.trim();
-  if (!/^(?:https?:\/\/|data:)/.test(src)) return [];
+  // One address that isn't any, and the system takes none of what plays.
+  if (!/^(?:https?:\/\/|data:)/.test(src) || !URL.canParse(src)) return [];
   const kind = /^data:image\/(png|webp|gif)/.exec(src) ?? /\.(png|webp|gif)(?:\?|$)/i.exec(src);
   const type = `image/${kind?.[1]?.toLowerCase() ?? 'jpeg'}`;
   return ARTWORK_SIZES.map((sizes) => ({ src, sizes, type }));
@@ -75,7 +76,9 @@ export function getMediaArtwork(cover: string): MediaImage[] {
 
 function describe(track: Track & { album?: string }, cover: string): MediaMetadata {
   const artwork = getMediaArtwork(cover);
-  const others = trackArtCandidates(track).filter((src) => src.startsWith('https://') && src !== cover);
+  const others = trackArtCandidates(track).filter(
+    (src) => src.startsWith('https://') && URL.canParse(src) && src !== cover,
+  );
   return new MediaMetadata({
     title: track.title?.trim() || T('Unknown track'),
     artist: track.artist?.trim() || T('Unknown artist'),

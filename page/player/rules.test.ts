@@ -79,6 +79,7 @@ test('the media controls get a cover only by an address they can load', () => {
   expect(getMediaArtwork('https://x.example/a.PNG?s=1')[0]?.type).toBe('image/png');
   expect(getMediaArtwork(' data:image/webp;base64,AA ')[0]?.type).toBe('image/webp');
   expect(getMediaArtwork('file:///a.png')).toEqual([]);
+  expect(getMediaArtwork('https://[a')).toEqual([]);
   expect(getMediaArtwork('')).toEqual([]);
 });
 
