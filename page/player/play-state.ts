@@ -14,7 +14,7 @@ export function markPaused(): void {
   tellOutside();
 }
 
-/** For a song that makes way for the next: the media controls wait for that one. */
+/** For a song that makes way for the next, whose turn the media controls wait for, and for a page that goes. */
 export function markLeft(): void {
   showPlaying(false);
   sendStateToServer();

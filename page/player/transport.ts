@@ -6,7 +6,7 @@ import { state } from '../shell/state';
 import { setTrackLoading } from './loading';
 import { continueFrom, currentPosition, hasSource } from './place';
 import { updatePlayPauseButton } from './play-button';
-import { markPaused, markPlaying } from './play-state';
+import { markLeft, markPaused, markPlaying } from './play-state';
 import { logPlaybackIssue } from './playback-log';
 import { playNext } from './queue-moves';
 import { saveQueueState } from './queue-store';
@@ -58,6 +58,7 @@ export function setUpTransport(): void {
   window.addEventListener('beforeunload', () => {
     isAppClosing = true;
   });
+  window.addEventListener('pagehide', markLeft);
 }
 
 export function pauseSmooth(): void {
@@ -119,8 +120,8 @@ export async function playSmooth(): Promise<void> {
     if (token !== smoothFadeToken) return;
   }
 
-  // The song before may still sound: a crossfade raises the new one by itself.
-  if (!crossfade.fadeInPending) audioEngine.setFade(0);
+  // What still sounds, a fading pause or the song before a crossfade, goes on from where it is.
+  if (audio.paused && !crossfade.fadeInPending) audioEngine.setFade(0);
   const load = state.loadToken;
   const source = audio.src;
   audio.play().catch((error: unknown) => {
