@@ -106,7 +106,7 @@ function takeNew(radio: SongRadio, tracks: QueuedTrack[]): QueuedTrack[] {
 }
 
 function radioSeedOf(track: Track): Partial<Track> {
-  const { id, title, artist = '', platform = 'youtube' } = track;
+  const { id = '', title = '', artist = '', platform = 'youtube' } = track;
   return { id, title, artist, platform };
 }
 

@@ -2,7 +2,7 @@
 
 import { isSameTrack } from '../../shared/track-id';
 import { isRecord, safeJson } from '../shell/base';
-import { byId, el } from '../shell/elements';
+import { el } from '../shell/elements';
 import type { QueuedTrack } from '../shell/records';
 import { state } from '../shell/state';
 import { formatDuration } from './duration';
@@ -66,7 +66,8 @@ export function restoreQueueState(): void {
   if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(saved.position);
   onTrackAudioTrackChange();
   updateQueueBadge();
-  popBadge();
+  // Draws the eye to the queue that came back.
+  el.queueCount?.classList.add('restored');
   renderQueueView();
 }
 
@@ -89,14 +90,6 @@ function readQueueState(): QueueState | null {
 
 function isTrack(value: unknown): value is QueuedTrack {
   return isRecord(value);
-}
-
-/** Draws the eye to the queue that came back. */
-function popBadge(): void {
-  const badge = byId('queue-count');
-  badge?.classList.remove('restored');
-  void badge?.offsetWidth;
-  badge?.classList.add('restored');
 }
 
 export function setUpQueueSaves(): void {

@@ -11,6 +11,15 @@ import { wakeRenderLoop } from './sound/render-loop';
 const MARGIN_PX = 5.5;
 const KEY_STEP_S = 5;
 
+const KEYS: Record<string, () => void> = {
+  ArrowRight: () => seekBy(KEY_STEP_S),
+  ArrowUp: () => seekBy(KEY_STEP_S),
+  ArrowLeft: () => seekBy(-KEY_STEP_S),
+  ArrowDown: () => seekBy(-KEY_STEP_S),
+  Home: () => seek(0),
+  End: () => trackDuration() && seek(trackDuration() - 1),
+};
+
 /** The pointer that drags, and the load it began on: another song must not be sought. */
 let drag: { pointerId: number; token: number } | null = null;
 
@@ -57,32 +66,27 @@ export function endScrub(event: PointerEvent | null, commit: boolean): void {
   state.scrubberDragTargetTime = null;
   el.scrubberTrack?.classList.remove('dragging');
   if (isSameSong && target !== null) seek(target);
-  wakeRenderLoop();
+  else wakeRenderLoop();
+}
+
+/** For keys, here and page-wide. */
+export function seekBy(seconds: number): void {
+  seek(currentPosition() + seconds);
 }
 
 function seek(target: number): void {
-  seekTo(target);
+  seekTo(Math.min(trackDuration() || Number.POSITIVE_INFINITY, Math.max(0, target)));
   updateMediaPositionState();
+  // A song whose sound isn't there reports no seek.
+  wakeRenderLoop();
 }
 
 function seekByKey(event: KeyboardEvent): void {
-  if (event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return;
-  const duration = trackDuration();
-  const position = currentPosition();
-  const targets: Record<string, number | null> = {
-    ArrowRight: position + KEY_STEP_S,
-    ArrowUp: position + KEY_STEP_S,
-    ArrowLeft: position - KEY_STEP_S,
-    ArrowDown: position - KEY_STEP_S,
-    Home: 0,
-    End: duration > 0 ? duration - 1 : null,
-  };
-  const target = targets[event.key];
-  if (target === undefined || target === null) return;
+  const action = KEYS[event.key];
+  if (!action || event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return;
   event.preventDefault();
   event.stopPropagation();
-  seek(Math.min(duration || Number.POSITIVE_INFINITY, Math.max(0, target)));
-  wakeRenderLoop();
+  action();
 }
 
 export function setUpScrubber(): void {

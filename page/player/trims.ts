@@ -5,6 +5,7 @@ import { getTrackCanonicalId } from '../../shared/track-id';
 import { type TrackTrim, trimAction } from '../../shared/trim';
 import { isRecord, safeJson } from '../shell/base';
 import { el } from '../shell/elements';
+import { whenReloaded } from '../shell/reload';
 import { state } from '../shell/state';
 import { playNextNaturally, queueFinished } from './queue-moves';
 import { isDraggingScrubber } from './scrubber';
@@ -26,11 +27,6 @@ export function saveTrackTrim(track: Track | null | undefined, trim: TrackTrim |
   else delete all[key];
   trims = all;
   localStorage.setItem(KEY, JSON.stringify(all));
-}
-
-/** After another page or a sync wrote them. */
-export function forgetTrims(): void {
-  trims = null;
 }
 
 function readTrims(): Record<string, TrackTrim> {
@@ -73,7 +69,11 @@ function skipToStart(): void {
 export function setUpTrims(): void {
   el.nativeAudio.addEventListener('loadedmetadata', skipToStart);
   el.nativeAudio.addEventListener('play', skipToStart);
+  const forget = () => {
+    trims = null;
+  };
+  whenReloaded([KEY], forget);
   window.addEventListener('storage', ({ key }) => {
-    if (!key || key.endsWith(KEY)) forgetTrims();
+    if (!key || key.endsWith(KEY)) forget();
   });
 }

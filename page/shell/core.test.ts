@@ -2,8 +2,9 @@
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
+import { currentPosition } from '../player/place';
 import { createCore } from './core';
-import { el, findElements } from './elements';
+import { findElements } from './elements';
 import { on } from './events';
 import { createState, state } from './state';
 
@@ -55,11 +56,11 @@ test('songs join the queue after the current one, or ahead of those that the pla
 
 test('seek takes any number and holds it inside the song', () => {
   core.seek('12');
-  expect(el.nativeAudio.currentTime).toBe(12);
+  expect(currentPosition()).toBe(12);
   core.seek('soon');
-  expect(el.nativeAudio.currentTime).toBe(12);
+  expect(currentPosition()).toBe(12);
   core.seek(-5);
-  expect(el.nativeAudio.currentTime).toBe(0);
+  expect(currentPosition()).toBe(0);
 });
 
 test('what another writer stored shows without a restart', () => {

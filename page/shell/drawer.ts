@@ -1,14 +1,14 @@
 /** The side drawer over the content: the playing song with its lyrics, or the queue. */
 
-import { renderQueueView, syncWakeLock } from '../player/neighbours';
+import { ROW_HEIGHT } from '../library/list-window';
+import { renderQueueView } from '../library/play-views';
+import { syncWakeLock } from '../player/neighbours';
 import { wakeRenderLoop } from '../player/sound/render-loop';
 import { openDialogs } from './dialogs';
 import { byId, el } from './elements';
 import { state } from './state';
 
 type DrawerTab = 'now' | 'queue';
-
-const QUEUE_ROW_HEIGHT = 64;
 
 export function openPanelDrawer(tab: DrawerTab = state.drawerTab): void {
   state.drawerTab = tab;
@@ -58,7 +58,7 @@ function scrollToCurrentSong(): void {
   const list = el.queueTracksList;
   if (!pane || !list || state.queueIndex <= 0) return;
   const listTop = list.getBoundingClientRect().top - pane.getBoundingClientRect().top + pane.scrollTop;
-  pane.scrollTop = listTop + state.queueIndex * QUEUE_ROW_HEIGHT;
+  pane.scrollTop = listTop + state.queueIndex * ROW_HEIGHT;
 }
 
 function tabs(): NodeListOf<HTMLElement> {

@@ -4,8 +4,8 @@
  */
 
 import { closeTrackContextMenu } from '../library/song-menu';
-import { seekTo } from '../player/place';
 import { playNext, playPrev } from '../player/queue-moves';
+import { seekBy } from '../player/scrubber';
 import { togglePlayPause } from '../player/transport';
 import { adjustVolume } from '../player/volume';
 import { toggleMiniWindow } from './compact';
@@ -99,11 +99,6 @@ function actionOf(event: KeyboardEvent, typing: boolean): (() => void) | undefin
 function focusSearch(): void {
   el.searchInput?.focus();
   el.searchInput?.select();
-}
-
-function seekBy(seconds: number): void {
-  const { currentTime, duration } = el.nativeAudio;
-  seekTo(Math.min(Math.max(0, currentTime + seconds), duration || Number.POSITIVE_INFINITY));
 }
 
 /** Escape closes one thing at a time, the nearest first. Answers whether there was anything. */
