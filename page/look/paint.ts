@@ -1,21 +1,18 @@
 /** Puts a look onto the page's root, from where every part of the page takes its colours. */
 
-import { coverGround } from './backgrounds/cover-background';
 import { computeButtonColors } from './colours/button-colours';
 import { DEFAULT_ACCENT } from './colours/music-look';
-import { type PaletteRequest, palette, type ThemePalette } from './colours/palette';
+import type { ThemePalette } from './colours/palette';
 import { makeReadable } from './colours/readable';
 import { siteVars } from './colours/site-vars';
-import type { CoverAnalysis } from './cover/cover-analysis';
 
 /** The film website's own violet, which stands in for the default accent in the brand's places. */
 const BRAND_VIOLET = { light: ['#4a00b3', '#fff8ea'], dark: ['#a043ff', '#0b001a'] } as const;
 
-/** `areas` are those of the cover behind the page, where one is known. */
-export function paintLook(request: PaletteRequest, areas?: CoverAnalysis['areas']): void {
-  const colours = palette(request);
+/** `accent` is the one that was chosen. `behind` is the ground where a picture lies behind the page. */
+export function paintLook(colours: ThemePalette, accent: string, behind?: string): void {
   const { mode, mono } = colours;
-  const { tokens, faint } = makeReadable(colours, coverGround(colours.tokens.background, mode, areas));
+  const { tokens, faint } = makeReadable(colours, behind);
   for (const [name, colour] of Object.entries(tokens)) set(`--md-sys-color-${name}-solid`, colour);
   set('--faint', `${faint}%`);
 
@@ -24,9 +21,9 @@ export function paintLook(request: PaletteRequest, areas?: CoverAnalysis['areas'
   set('--btn-primary-fg', button.text);
   set('--btn-primary-hover', button.hover);
 
-  const [accent, ink] = brandColours(colours, request.accent);
-  set('--selvo-accent', accent);
-  set('--selvo-accent-ink', ink);
+  const [brand, brandInk] = brandColours(colours, accent);
+  set('--selvo-accent', brand);
+  set('--selvo-accent-ink', brandInk);
 
   const { classList } = document.body;
   classList.toggle('theme-light', mode === 'light');
@@ -39,7 +36,7 @@ function set(name: string, value: string): void {
 }
 
 /** For the logo, the profile's avatar and the universe tabs. */
-function brandColours(colours: ThemePalette, accent = ''): readonly [accent: string, ink: string] {
+function brandColours(colours: ThemePalette, accent: string): readonly [accent: string, ink: string] {
   const vars = siteVars(colours);
   const around = surroundingStyle();
   const given = around?.getPropertyValue('--accent').trim();

@@ -1,18 +1,19 @@
 /** Decides which look the page wears: the listener's own choice, or the one of the playing song's cover. */
 
+import { soundFirst } from '../player/sound-first';
 import { getAdv } from '../shell/base';
 import { el } from '../shell/elements';
 import { on } from '../shell/events';
 import { whenReloaded } from '../shell/reload';
 import { state } from '../shell/state';
-import { setCoverBg } from './backgrounds/cover-background';
+import { coverGround, setCoverBg } from './backgrounds/cover-background';
 import { updateMeshGradient } from './backgrounds/mesh';
 import { refreshCachedThemeColors } from './canvas-colours';
 import { turnHue } from './colours/colour';
 import { MUSIC_KEYS, musicLook, PAINTED_LOOK_KEY } from './colours/music-look';
-import { MONO_BELOW, type Mode } from './colours/palette';
+import { MONO_BELOW, type Mode, palette } from './colours/palette';
 import { analyzeCover, type CoverAnalysis, lookOfCover } from './cover/cover-analysis';
-import { coverOnShow } from './cover/cover-ring';
+import { applyM3Cover, coverOnShow } from './cover/cover-ring';
 import { paintLook } from './paint';
 import { vipLook } from './rights';
 import { showLook } from './settings/colour-controls';
@@ -66,6 +67,7 @@ export function updateThemeFromState(): void {
 
 async function followCover(cover: string): Promise<void> {
   const analysis = await analyzeCover(cover);
+  await soundFirst();
   const { accent, accent2, areas } = analysis;
   const look: Look = { ...lookOfCover(analysis), accent, accent2, areas, isAutomatic: true };
   const swap = () => {
@@ -86,17 +88,15 @@ export function applyTheme(look: Look): void {
   const { mode, intensity, brightness } = look;
   const accent = isFree ? look.accent : FREE_ACCENT;
   paintedMode = mode;
-  paintLook(
-    {
-      accent,
-      mode,
-      intensity,
-      brightness,
-      style: isFree ? state.paletteStyle : 'classic',
-      intensityBg: isFree && getAdv('intensity_bg', false),
-    },
-    look.areas,
-  );
+  const colours = palette({
+    accent,
+    mode,
+    intensity,
+    brightness,
+    style: isFree ? state.paletteStyle : 'classic',
+    intensityBg: isFree && getAdv('intensity_bg', false),
+  });
+  paintLook(colours, accent, coverGround(colours.tokens.background, mode, look.areas));
   painted = textOf({ accent, mode, intensity, brightness });
   localStorage.setItem(PAINTED_LOOK_KEY, painted);
   followMode(mode);
@@ -104,6 +104,7 @@ export function applyTheme(look: Look): void {
   const accent2 = (isFree && look.accent2) || turnHue(accent, 40);
   updateMeshGradient({ mode, ...(intensity < MONO_BELOW ? MONO_SPOTS : { accent, accent2 }) });
   refreshCachedThemeColors();
+  applyM3Cover();
 }
 
 function textOf({ accent, mode, intensity, brightness }: Look): string {

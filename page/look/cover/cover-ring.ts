@@ -207,14 +207,24 @@ function drawCover(
   context.closePath();
   context.clip();
   const side = coverSide(size);
-  if (cover) {
-    context.drawImage(cover, -side / 2, -side / 2, side, side);
-  } else {
-    const plate = '--md-sys-color-surface-container-highest-solid';
-    context.fillStyle = getComputedStyle(document.documentElement).getPropertyValue(plate).trim() || '#444';
-    context.fillRect(-side / 2, -side / 2, side, side);
-  }
+  if (cover) context.drawImage(cover, -side / 2, -side / 2, side, side);
+  else drawNote(context, side);
   context.restore();
+}
+
+/** What stands for a missing cover everywhere: a note on a faint plate. */
+function drawNote(context: CanvasRenderingContext2D, side: number): void {
+  context.fillStyle = canvasColours().ink;
+  context.globalAlpha = 0.09;
+  context.fillRect(-side / 2, -side / 2, side, side);
+  const drawing = document.querySelector('#i-note path')?.getAttribute('d');
+  if (!drawing) return;
+  // Icons are drawn in a box of 960 units that ends at the baseline.
+  const scale = (side * 0.4) / 960;
+  context.scale(scale, scale);
+  context.translate(-480, 480);
+  context.globalAlpha = 0.6;
+  context.fill(new Path2D(drawing));
 }
 
 /** From the top, clockwise: what was played as a wave, what is still to come as dots. */
