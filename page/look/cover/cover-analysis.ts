@@ -1,5 +1,6 @@
 /** The colours of a cover, and the look that follows from them. */
 
+import { soundFirst } from '../../player/sound-first';
 import { capMap } from '../../shell/base';
 import { clamp, type Rgb, relLuminance, rgbToHex, toHsl, turnHue } from '../colours/colour';
 import type { Mode } from '../colours/palette';
@@ -52,6 +53,7 @@ export function analyzeCover(address: string): Promise<CoverAnalysis> {
 /** A cover that fails gets its next chance with the next request. */
 async function analyze(address: string): Promise<CoverAnalysis> {
   try {
+    await soundFirst();
     return analyzePixels(await readPixels(address, SIDE));
   } catch {
     known.delete(address);
