@@ -1,6 +1,9 @@
 /** The first page of every start: pick a universe. A saved choice has hidden the page and goes on by itself. */
 
 import { installProfiles } from '../page/accounts/profiles';
+import { musicLook } from '../page/look/colours/music-look';
+import { palette } from '../page/look/colours/palette';
+import { paintLook } from '../page/look/paint';
 import { startUpdates } from '../page/update/set-up';
 import { fillLogos } from './logo';
 import { currentLook, isLookAllowed, LOOKS, lookSwatch, writeLook } from './looks';
@@ -13,11 +16,18 @@ document.addEventListener('DOMContentLoaded', start);
 
 function start(): void {
   if (document.documentElement.hidden) return;
+  wearLook();
   fillLogos();
   wireWindowButtons();
   wireUniverses();
   wireStartChoice();
   drawLooks();
+}
+
+/** The colours that the music page is going to open in. */
+function wearLook(): void {
+  const look = musicLook((key) => localStorage.getItem(key));
+  paintLook(palette(look), look.accent);
 }
 
 function wireWindowButtons(): void {
@@ -48,9 +58,11 @@ function drawLooks(): void {
     swatch.style.background = lookSwatch(look);
     const name = document.createElement('span');
     name.textContent = look.name;
+    button.title = look.name;
     button.append(swatch, name);
     button.addEventListener('click', () => {
       writeLook(look);
+      wearLook();
       mark();
     });
     return button;
