@@ -1,15 +1,12 @@
 import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { mkdirSync, readFileSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { BrowserWindow, useEngine } from './browser-window';
 import { Engine, type ScreenSize } from './engine';
 import { session } from './session';
 import { SingleInstance } from './single-instance';
-
-type PathName =
-  'home' | 'appData' | 'userData' | 'temp' | 'downloads' | 'documents' | 'music' | 'exe' | 'logs';
 
 interface RelaunchOptions {
   execPath?: string;
@@ -23,15 +20,11 @@ const manifest = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as
 };
 
 class CommandLine {
-  readonly switches = new Map<string, string>();
+  private readonly switches = new Map<string, string>();
 
   appendSwitch(name: string, value = ''): void {
-    this.switches.set(name.replace(/^--/, ''), value);
+    this.switches.set(name, value);
   }
-
-  appendArgument(): void {}
-  hasSwitch = (name: string): boolean => this.switches.has(name);
-  getSwitchValue = (name: string): string => this.switches.get(name) ?? '';
 
   forBrowser(): string[] {
     return [...this.switches].map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`));
@@ -42,14 +35,11 @@ class App extends EventEmitter {
   readonly isPackaged = false;
   readonly commandLine = new CommandLine();
   readonly dock = undefined;
-  name = manifest.productName;
-  private readonly paths = new Map<PathName, string>();
   private readonly readiness: Promise<void>;
   private markReady: () => void = () => {};
   private instance: SingleInstance | undefined;
   private engine: Engine | undefined;
   private next: RelaunchOptions | undefined;
-  private ready = false;
   private ending = false;
   private quitting = false;
   private gpuStatus: Record<string, string> = {};
@@ -74,40 +64,23 @@ class App extends EventEmitter {
     onScreen(await engine.readScreen());
     session.defaultSession.engine = engine;
     useEngine(engine, () => this.windowClosed());
-    this.ready = true;
     this.emit('ready');
     this.markReady();
   }
 
   whenReady = (): Promise<void> => this.readiness;
-  isReady = (): boolean => this.ready;
-  getAppPath = (): string => root;
   getVersion = (): string => manifest.version;
-  getName = (): string => this.name;
+  getName = (): string => manifest.productName;
   getLocale = (): string => Intl.DateTimeFormat().resolvedOptions().locale;
-  getSystemLocale = (): string => this.getLocale();
-  getPreferredSystemLanguages = (): string[] => [this.getLocale()];
   getLocaleCountryCode = (): string => new Intl.Locale(this.getLocale()).region ?? '';
 
-  getPath(name: PathName): string {
-    const own = this.paths.get(name);
-    if (own) return own;
+  getPath(name: 'appData' | 'userData' | 'downloads'): string {
     const home = homedir();
-    if (name === 'home') return home;
-    if (name === 'temp') return tmpdir();
-    if (name === 'exe') return process.execPath;
-    if (name === 'downloads') return process.env.XDG_DOWNLOAD_DIR ?? join(home, 'Downloads');
-    if (name === 'music') return process.env.XDG_MUSIC_DIR ?? join(home, 'Music');
-    if (name === 'documents') return process.env.XDG_DOCUMENTS_DIR ?? join(home, 'Documents');
-    if (name === 'userData') return join(this.getPath('appData'), this.name);
-    if (name === 'logs') return join(this.getPath('userData'), 'logs');
+    if (name === 'downloads') return downloadsFolder(home);
+    if (name === 'userData') return join(this.getPath('appData'), manifest.productName);
     if (process.platform === 'win32') return process.env.APPDATA ?? join(home, 'AppData', 'Roaming');
     if (process.platform === 'darwin') return join(home, 'Library', 'Application Support');
-    return process.env.XDG_CONFIG_HOME ?? join(home, '.config');
-  }
-
-  setPath(name: PathName, path: string): void {
-    this.paths.set(name, path);
+    return configFolder(home);
   }
 
   requestSingleInstanceLock(data?: unknown): boolean {
@@ -116,8 +89,6 @@ class App extends EventEmitter {
       this.emit('second-instance', {}, copy.argv, copy.cwd, copy.data);
     });
   }
-
-  hasSingleInstanceLock = (): boolean => this.instance !== undefined;
 
   releaseSingleInstanceLock(): void {
     this.instance?.release();
@@ -191,10 +162,22 @@ class App extends EventEmitter {
   }
   setAppUserModelId(): void {}
   setAsDefaultProtocolClient = (): boolean => false;
-  removeAsDefaultProtocolClient = (): boolean => false;
-  focus(): void {}
-  show(): void {}
-  hide(): void {}
+}
+
+function configFolder(home: string): string {
+  return process.env.XDG_CONFIG_HOME || join(home, '.config');
+}
+
+/** Linux desktops name it in the person's language, and write down how. */
+function downloadsFolder(home: string): string {
+  try {
+    const names = readFileSync(join(configFolder(home), 'user-dirs.dirs'), 'utf8');
+    const named = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec(names)?.[1];
+    if (named) return named.replace('$HOME', home);
+  } catch {
+    // No desktop has named its folders.
+  }
+  return join(home, 'Downloads');
 }
 
 export const app = new App();

@@ -35,10 +35,7 @@ export function useEngine(started: Engine, windowClosed: () => void): void {
 export class BrowserWindow extends EventEmitter {
   private static all: BrowserWindow[] = [];
   static getAllWindows = (): BrowserWindow[] => [...BrowserWindow.all];
-  static getFocusedWindow = (): BrowserWindow | null => BrowserWindow.all[0] ?? null;
-  static fromWebContents = (): BrowserWindow | null => BrowserWindow.all[0] ?? null;
 
-  readonly id = 1;
   readonly webContents: WebContents;
   readonly contentView = { children: [] };
   private readonly engine: Engine;
@@ -48,7 +45,6 @@ export class BrowserWindow extends EventEmitter {
   private minimum = { width: 0, height: 0 };
   private state: WindowState = 'normal';
   private shown: boolean;
-  private focused = true;
   private destroyed = false;
   private windowId = 0;
   private barHeight = 0;
@@ -86,22 +82,12 @@ export class BrowserWindow extends EventEmitter {
     await this.webContents.loadFile(path, options);
   }
 
-  async loadURL(url: string): Promise<void> {
-    await this.opened;
-    this.webContents.once('did-finish-load', () => this.emit('ready-to-show'));
-    await this.webContents.loadURL(url);
-  }
-
   getBounds(): Rectangle {
     return { ...this.bounds };
   }
 
   getNormalBounds(): Rectangle {
     return { ...this.normalBounds };
-  }
-
-  getSize(): number[] {
-    return [this.bounds.width, this.bounds.height];
   }
 
   setBounds(part: Partial<Rectangle>): void {
@@ -119,10 +105,6 @@ export class BrowserWindow extends EventEmitter {
     this.setBounds({ width, height });
   }
 
-  setPosition(x: number, y: number): void {
-    this.setBounds({ x, y });
-  }
-
   setMinimumSize(width: number, height: number): void {
     this.minimum = { width, height };
   }
@@ -134,10 +116,6 @@ export class BrowserWindow extends EventEmitter {
     if (!wasShown) this.emit('show');
   }
 
-  showInactive(): void {
-    this.show();
-  }
-
   /** The nearest that a browser window has to hiding is being minimised. */
   hide(): void {
     if (!this.shown) return;
@@ -147,9 +125,7 @@ export class BrowserWindow extends EventEmitter {
   }
 
   focus(): void {
-    this.focused = true;
     void this.opened.then(() => this.engine.send('Page.bringToFront')).catch(() => {});
-    this.emit('focus');
   }
 
   minimize(): void {
@@ -176,34 +152,21 @@ export class BrowserWindow extends EventEmitter {
   isMinimized = (): boolean => this.state === 'minimized';
   isMaximized = (): boolean => this.state === 'maximized';
   isFullScreen = (): boolean => this.state === 'fullscreen';
-  isFocused = (): boolean => this.focused;
   isDestroyed = (): boolean => this.destroyed;
 
   close(): void {
     if (this.destroyed) return;
     let prevented = false;
     this.emit('close', { preventDefault: () => (prevented = true) });
-    if (!prevented) this.destroy();
-  }
-
-  destroy(): void {
-    if (this.destroyed) return;
-    this.end();
+    if (!prevented) this.end();
   }
 
   // What a browser window can't have; the pages draw their own bar and buttons.
   setAlwaysOnTop(): void {}
   setBackgroundColor(): void {}
   setIcon(): void {}
-  setMenuBarVisibility(): void {}
-  setResizable(): void {}
-  setSkipTaskbar(): void {}
-  setThumbarButtons(): void {}
   setAppDetails(): void {}
-  setAspectRatio(): void {}
-  setTitle(): void {}
   setWindowButtonVisibility(): void {}
-  setWindowButtonPosition(): void {}
 
   private end(): void {
     if (this.destroyed) return;
@@ -235,9 +198,8 @@ export class BrowserWindow extends EventEmitter {
   }
 
   private takePageEvent(event: string): void {
-    if (event === 'focus' || event === 'blur') {
-      this.focused = event === 'focus';
-      this.emit(event);
+    if (event === 'blur') {
+      this.emit('blur');
     } else if (event === 'resize') {
       void this.readBounds();
     } else if (event === 'visible' && !this.shown) {
@@ -246,7 +208,7 @@ export class BrowserWindow extends EventEmitter {
     }
   }
 
-  /** The person resized the window; the browser doesn't say so itself. */
+  /** The person moved or resized the window; the browser doesn't say so itself. */
   private async readBounds(): Promise<void> {
     const { targetId } = this.engine.page;
     const answer = await this.engine.devtools

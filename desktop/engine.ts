@@ -12,15 +12,10 @@ export interface EnginePage {
 }
 
 export interface ScreenSize {
-  x: number;
-  y: number;
   width: number;
   height: number;
-  availX: number;
-  availY: number;
-  availWidth: number;
-  availHeight: number;
-  scale: number;
+  /** What task bars and docks leave free. */
+  workArea: { x: number; y: number; width: number; height: number };
   /** Whether the system asks for dark colours. */
   dark: boolean;
 }
@@ -44,8 +39,7 @@ const ownSwitches = [
 const firstPageFile = join(__dirname, 'first-page.html');
 
 /** Without a display the window is drawn in memory, which still plays sound and can be looked at. */
-export const isHeadless =
-  process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+const isHeadless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
 
 /** The browser that shows the application's one window. */
 export class Engine {
@@ -110,8 +104,8 @@ export class Engine {
 
   async readScreen(): Promise<ScreenSize> {
     const value = await this.evaluateInFirstPage(
-      `(({width, height, availLeft, availTop, availWidth, availHeight}) => ({x: 0, y: 0, width, height,
-        availX: availLeft ?? 0, availY: availTop ?? 0, availWidth, availHeight, scale: devicePixelRatio,
+      `(({width, height, availLeft: x, availTop: y, availWidth, availHeight}) => ({width, height,
+        workArea: {x, y, width: availWidth, height: availHeight},
         dark: matchMedia('(prefers-color-scheme: dark)').matches}))(screen)`,
     );
     return value as ScreenSize;

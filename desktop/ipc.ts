@@ -6,7 +6,6 @@ export interface IpcEvent {
   sender: WebContents;
   senderFrame: { url: string };
   returnValue?: unknown;
-  reply: (channel: string, ...args: unknown[]) => void;
 }
 
 type Handler = (event: IpcEvent, ...args: unknown[]) => unknown;
@@ -17,17 +16,6 @@ class IpcMain extends EventEmitter {
   handle(channel: string, handler: Handler): void {
     if (this.handlers.has(channel)) throw new Error(`A handler for '${channel}' exists already.`);
     this.handlers.set(channel, handler);
-  }
-
-  handleOnce(channel: string, handler: Handler): void {
-    this.handle(channel, (event, ...args) => {
-      this.handlers.delete(channel);
-      return handler(event, ...args);
-    });
-  }
-
-  removeHandler(channel: string): void {
-    this.handlers.delete(channel);
   }
 
   async answer(event: IpcEvent, channel: string, args: unknown[]): Promise<unknown> {

@@ -15,12 +15,12 @@ export interface PageSide {
 }
 
 export type PageMessage =
-  | { kind: 'send'; url: string; channel: string; args: unknown[] }
-  | { kind: 'invoke'; url: string; channel: string; args: unknown[]; id: number }
+  | { kind: 'send'; channel: string; args: unknown[] }
+  | { kind: 'invoke'; channel: string; args: unknown[]; id: number }
   | { kind: 'zoom'; factor: number }
   | { kind: 'navigate'; url: string }
   | { kind: 'open'; url: string }
-  | { kind: 'window'; event: 'focus' | 'blur' | 'resize' | 'visible' | 'hidden' };
+  | { kind: 'window'; event: 'blur' | 'resize' | 'visible' };
 
 export function setUpPageSide(side: PageSide): void {
   if (window.top !== window) return;
@@ -58,18 +58,17 @@ export function setUpPageSide(side: PageSide): void {
   });
 
   const ipcRenderer = {
-    send: (channel: string, ...args: unknown[]) =>
-      tell({ kind: 'send', url: location.href, channel, args: pack(args) }),
+    send: (channel: string, ...args: unknown[]) => tell({ kind: 'send', channel, args: pack(args) }),
     invoke: (channel: string, ...args: unknown[]) =>
       new Promise((resolve, reject) => {
         const id = ++lastId;
         answers.set(id, { resolve, reject });
-        tell({ kind: 'invoke', url: location.href, channel, args: pack(args), id });
+        tell({ kind: 'invoke', channel, args: pack(args), id });
       }),
     sendSync: (channel: string, ...args: unknown[]) => {
       const request = new XMLHttpRequest();
       request.open('POST', side.syncUrl, false);
-      request.send(JSON.stringify({ url: location.href, channel, args: pack(args) }));
+      request.send(JSON.stringify({ channel, args: pack(args) }));
       return request.responseText ? JSON.parse(request.responseText) : undefined;
     },
     on: (channel: string, listener: Callback) => {
@@ -115,12 +114,13 @@ export function setUpPageSide(side: PageSide): void {
     event.preventDefault();
     tell({ kind: 'open', url: link.href });
   });
-  addEventListener('focus', () => tell({ kind: 'window', event: 'focus' }));
   addEventListener('blur', () => tell({ kind: 'window', event: 'blur' }));
   addEventListener('resize', () => tell({ kind: 'window', event: 'resize' }));
-  document.addEventListener('visibilitychange', () =>
-    tell({ kind: 'window', event: document.hidden ? 'hidden' : 'visible' }),
-  );
+  // A window that was moved says nothing; its person's pointer is back in the page soon after.
+  document.addEventListener('mouseenter', () => tell({ kind: 'window', event: 'resize' }));
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) tell({ kind: 'window', event: 'visible' });
+  });
 
   const module = { exports: {} };
   const process = { argv: side.argv, platform: side.platform, env: {}, versions: {} };

@@ -29,14 +29,9 @@ class Session {
 
   setPermissionRequestHandler(): void {}
   setDevicePermissionHandler(): void {}
-  setUserAgent(): void {}
-  setSpellCheckerEnabled(): void {}
   getCacheSize = async (): Promise<number> => 0;
   clearCache = async (): Promise<void> => {};
-  clearCodeCaches = async (): Promise<void> => {};
   clearStorageData = async (): Promise<void> => {};
-  flushStorageData(): void {}
 }
 
-const defaultSession = new Session();
-export const session = { defaultSession, fromPartition: (): Session => new Session() };
+export const session = { defaultSession: new Session() };

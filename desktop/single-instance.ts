@@ -33,9 +33,12 @@ export class SingleInstance {
   /** Electron answers this call at once, so the running copy is asked through a short program. */
   take(data: unknown, onSecondCopy: (copy: SecondCopy) => void): boolean {
     if (this.server) return true;
-    if (this.isHeld() && this.tell(data)) return false;
+    while (!this.claim()) {
+      if (this.isHeld() && this.tell(data)) return false;
+      // Its holder fell over.
+      rmSync(this.lockFile, { force: true });
+    }
     if (process.platform !== 'win32') rmSync(this.address, { force: true });
-    writeFileSync(this.lockFile, String(process.pid));
     this.server = createServer({ allowHalfOpen: true }, (socket) => {
       let text = '';
       socket.setEncoding('utf8');
@@ -58,6 +61,17 @@ export class SingleInstance {
     this.server.close();
     this.server = undefined;
     rmSync(this.lockFile, { force: true });
+  }
+
+  /** Of two copies that start together, only one makes the file. */
+  private claim(): boolean {
+    try {
+      writeFileSync(this.lockFile, String(process.pid), { flag: 'wx' });
+      return true;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
+      throw error;
+    }
   }
 
   private isHeld(): boolean {

@@ -8,41 +8,24 @@ import type { ScreenSize } from './engine';
 const missing = (what: string) => console.log(`[desktop] ${what} isn't available here`);
 
 interface Display {
-  id: number;
-  bounds: Rectangle;
   workArea: Rectangle;
-  workAreaSize: { width: number; height: number };
   size: { width: number; height: number };
-  scaleFactor: number;
   displayFrequency: number;
 }
 
-class Screen extends EventEmitter {
+class Screen {
   private display: Display | undefined;
 
-  use(size: ScreenSize): void {
-    nativeTheme.shouldUseDarkColors = size.dark;
-    const bounds = { x: size.x, y: size.y, width: size.width, height: size.height };
-    const workArea = { x: size.availX, y: size.availY, width: size.availWidth, height: size.availHeight };
-    this.display = {
-      id: 1,
-      bounds,
-      workArea,
-      workAreaSize: workArea,
-      size: bounds,
-      scaleFactor: size.scale,
-      displayFrequency: 60,
-    };
+  use({ dark, width, height, workArea }: ScreenSize): void {
+    nativeTheme.shouldUseDarkColors = dark;
+    this.display = { workArea, size: { width, height }, displayFrequency: 60 };
   }
 
   getPrimaryDisplay = (): Display => {
     if (!this.display) throw new Error("The 'screen' module can't be used before the app is ready");
     return this.display;
   };
-  getAllDisplays = (): Display[] => [this.getPrimaryDisplay()];
   getDisplayMatching = (): Display => this.getPrimaryDisplay();
-  getDisplayNearestPoint = (): Display => this.getPrimaryDisplay();
-  getCursorScreenPoint = (): { x: number; y: number } => ({ x: 0, y: 0 });
 }
 
 export const screen = new Screen();
@@ -107,15 +90,10 @@ export const shell = {
     openOutside(path);
     return '';
   },
-  showItemInFolder: (path: string): void => openOutside(path),
-  writeShortcutLink: (): boolean => false,
 };
 
-let copied = '';
 export const clipboard = {
-  readText: (): string => copied,
   writeText: (text: string): void => {
-    copied = text;
     const tool = process.env.WAYLAND_DISPLAY ? ['wl-copy'] : ['xclip', '-selection', 'clipboard'];
     const [program = '', ...args] = process.platform === 'darwin' ? ['pbcopy'] : tool;
     const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'] });
@@ -150,34 +128,16 @@ export class Tray extends EventEmitter {
   }
   setToolTip(): void {}
   setImage(): void {}
-  popUpContextMenu(): void {}
-  destroy(): void {}
-  isDestroyed = (): boolean => false;
 }
 
 export const Menu = {
   buildFromTemplate: (items: MenuItem[]): MenuOf => ({ items }),
   setApplicationMenu: (): void => {},
-  getApplicationMenu: (): null => null,
 };
 
-interface Picture {
-  isEmpty: () => boolean;
-  toPNG: () => Buffer;
-  resize: () => Picture;
-  setTemplateImage: () => void;
-}
-const picture = (read: () => Buffer): Picture => ({
-  isEmpty: () => read().length === 0,
-  toPNG: read,
-  resize: () => picture(read),
-  setTemplateImage: () => {},
-});
-export const nativeImage = {
-  createFromPath: (path: string) => picture(() => readFileSync(path)),
-  createFromBuffer: (bytes: Buffer) => picture(() => bytes),
-  createEmpty: () => picture(() => Buffer.alloc(0)),
-};
+/** Pictures are for the places that a browser window can't have. */
+const picture = { resize: (): object => picture };
+export const nativeImage = { createFromPath: (): object => picture };
 
 const shortcuts = new Map<string, () => void>();
 
@@ -191,7 +151,6 @@ export const globalShortcut = {
   },
   unregister: (key: string): void => void shortcuts.delete(key),
   unregisterAll: (): void => shortcuts.clear(),
-  isRegistered: (key: string): boolean => shortcuts.has(key),
 };
 
 /** What a person presses outside the window. Without a label, `tray` is the icon itself. */
@@ -211,11 +170,7 @@ export function pressOutside(press: OutsidePress): void {
 }
 
 /** Not offered here, which the application asks first. */
-export class Notification extends EventEmitter {
-  static isSupported = (): boolean => false;
-  show(): void {}
-  close(): void {}
-}
+export const Notification = { isSupported: (): boolean => false };
 
 export const nativeTheme = { themeSource: 'system', shouldUseDarkColors: false };
 

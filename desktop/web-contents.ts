@@ -18,13 +18,12 @@ const syncUrl = 'https://selvo.invalid/sync';
 
 /** The page of the window. */
 export class WebContents extends EventEmitter {
-  readonly id = 1;
-  readonly mainFrame = { url: '' };
+  /** What the window shows, and in which script context: by the browser's word, not by the page's own. */
+  private shown = { url: '', frame: '', context: 0 };
   private loading = false;
   /** Asked for, while the page before it still shows. */
   private nextUrl = '';
   private openHandler: OpenHandler = () => ({ action: 'allow' });
-  private gone = false;
 
   constructor(
     private readonly engine: Engine,
@@ -37,20 +36,26 @@ export class WebContents extends EventEmitter {
   async open({ preload, additionalArguments = [] }: WebPreferences): Promise<void> {
     const { devtools } = this.engine;
     devtools.on('Page.frameNavigated', ({ frame }) => {
-      const { parentId, url } = frame as { parentId?: string; url: string };
+      const { parentId, id, url } = frame as { parentId?: string; id: string; url: string };
       if (parentId) return;
-      this.mainFrame.url = url;
+      this.shown = { url, frame: id, context: 0 };
       this.nextUrl = '';
+    });
+    devtools.on('Runtime.executionContextCreated', ({ context }) => {
+      const { id, auxData } = context as { id: number; auxData: { isDefault: boolean; frameId: string } };
+      if (auxData.isDefault && auxData.frameId === this.shown.frame) this.shown.context = id;
     });
     devtools.on('Page.loadEventFired', () => {
       if (!this.loading) return;
       this.loading = false;
       this.emit('did-finish-load');
     });
-    devtools.on('Runtime.bindingCalled', ({ payload }) => this.take(JSON.parse(String(payload))));
+    devtools.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
+      // A frame inside the page has no bridge.
+      if (executionContextId === this.shown.context) this.take(JSON.parse(String(payload)));
+    });
     devtools.on('Fetch.requestPaused', (request) => void this.answerWaitingPage(request));
     devtools.on('Inspector.targetCrashed', () => {
-      this.gone = true;
       this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 });
     });
     await Promise.all([
@@ -78,19 +83,11 @@ export class WebContents extends EventEmitter {
   }
 
   getURL(): string {
-    return this.nextUrl || this.mainFrame.url;
+    return this.nextUrl || this.shown.url;
   }
 
   isLoading(): boolean {
     return this.loading;
-  }
-
-  isDestroyed(): boolean {
-    return false;
-  }
-
-  isCrashed(): boolean {
-    return this.gone;
   }
 
   async loadFile(
@@ -106,17 +103,11 @@ export class WebContents extends EventEmitter {
   async loadURL(url: string): Promise<void> {
     this.loading = true;
     this.nextUrl = url;
-    this.gone = false;
     const loaded = new Promise<void>((resolve) => this.once('did-finish-load', () => resolve()));
     const { errorText } = await this.engine.send('Page.navigate', { url });
     if (errorText && this.nextUrl === url) this.nextUrl = '';
     if (errorText) throw new Error(`${errorText} while loading '${url}'`);
     await loaded;
-  }
-
-  reload(): void {
-    this.loading = true;
-    void this.engine.send('Page.reload').catch(() => {});
   }
 
   send(channel: string, ...args: unknown[]): void {
@@ -131,13 +122,10 @@ export class WebContents extends EventEmitter {
     this.openHandler = handler;
   }
 
-  async capturePage(): Promise<{ toPNG: () => Buffer; toJPEG: () => Buffer }> {
+  async capturePage(): Promise<{ toPNG: () => Buffer }> {
     const { data } = await this.engine.send('Page.captureScreenshot', { format: 'png' });
-    const picture = Buffer.from(String(data), 'base64');
-    return { toPNG: () => picture, toJPEG: () => picture };
+    return { toPNG: () => Buffer.from(String(data), 'base64') };
   }
-
-  setBackgroundThrottling(): void {}
 
   private deliver(message: unknown): void {
     // A page that is just leaving has nobody to take the message.
@@ -146,10 +134,10 @@ export class WebContents extends EventEmitter {
 
   private take(message: PageMessage): void {
     if (message.kind === 'send') {
-      ipcMain.emit(message.channel, this.event(message.url), ...unpack(message.args));
+      ipcMain.emit(message.channel, this.event(), ...unpack(message.args));
     } else if (message.kind === 'invoke') {
-      const { id, channel, args, url } = message;
-      ipcMain.answer(this.event(url), channel, unpack(args)).then(
+      const { id, channel, args } = message;
+      ipcMain.answer(this.event(), channel, unpack(args)).then(
         (value) => this.deliver({ id, value }),
         (error) => this.deliver({ id, error: `Error invoking remote method '${channel}': ${error}` }),
       );
@@ -177,14 +165,14 @@ export class WebContents extends EventEmitter {
     if (!prevented) this.loadURL(url).catch(() => {});
   }
 
-  private event(url: string): IpcEvent {
-    return { sender: this, senderFrame: { url }, reply: (channel, ...args) => this.send(channel, ...args) };
+  private event(url = this.shown.url): IpcEvent {
+    return { sender: this, senderFrame: { url } };
   }
 
-  private async answerWaitingPage({ requestId, request }: Record<string, unknown>): Promise<void> {
+  private async answerWaitingPage({ requestId, frameId, request }: Record<string, unknown>): Promise<void> {
     const { postData } = request as { postData: string };
-    const { url, channel, args } = JSON.parse(postData) as { url: string; channel: string; args: unknown[] };
-    const event = this.event(url);
+    const { channel, args } = JSON.parse(postData) as { channel: string; args: unknown[] };
+    const event = this.event(frameId === this.shown.frame ? this.shown.url : '');
     ipcMain.emit(channel, event, ...unpack(args));
     const body = event.returnValue === undefined ? '' : JSON.stringify(event.returnValue);
     const answer = {
