@@ -37,6 +37,15 @@ test('a log past its size moves aside and replaces the older copy', () => {
   expect(tail(9)).toHaveLength(1);
 });
 
+test('a log that can’t move aside goes on', () => {
+  const file = join(logDir(), 'plovik.log');
+  rmSync(`${file}.1`);
+  mkdirSync(join(`${file}.1`, 'in the way'), { recursive: true });
+  writeFileSync(file, `${'x'.repeat(1024 * 1024)}\n`);
+  log('INFO', 'not lost');
+  expect(tail(1)[0]).toMatch(/not lost$/);
+});
+
 test('at most twenty page errors a minute are written', () => {
   vi.useFakeTimers({ now: 0 });
   const write = vi.fn();

@@ -16,11 +16,21 @@ export function log(level: string, message: unknown): void {
   const file = join(logDir(), 'plovik.log');
   try {
     mkdirSync(logDir(), { recursive: true });
-    if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > maxBytes) renameSync(file, `${file}.1`);
+    moveAsideWhenFull(file);
     const time = new Date().toISOString();
     appendFileSync(file, `${time} [${level}] ${withoutToken(String(message)).slice(0, maxMessage)}\n`);
   } catch {
     // The entry is lost.
+  }
+}
+
+/** While another program holds the file it grows on: the entry matters more than the size. */
+function moveAsideWhenFull(file: string): void {
+  if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) <= maxBytes) return;
+  try {
+    renameSync(file, `${file}.1`);
+  } catch {
+    // The next entry tries again.
   }
 }
 
