@@ -133,6 +133,13 @@ test('installs only the installer that was signed', async () => {
   expect(onDownloading.mock.calls).toEqual([['3.0.0'], ['3.0.0']]);
   expect(await installUpdate()).toBe(true);
   expect(updater.quitAndInstall).toHaveBeenCalledWith(true, true);
+
+  // The next one can't be read: the one before doesn't vouch for it.
+  publish('3.1.0');
+  updater.checkForUpdates.mockResolvedValue({ updateInfo: { version: '3.1.0' } });
+  updater.downloadUpdate.mockResolvedValue([`${path}.gone`]);
+  await expect(check()).rejects.toThrow();
+  expect(await installUpdate()).toBe(false);
 });
 
 test('offers the page when the feed knows another version than the signed list', async () => {

@@ -44,7 +44,9 @@ export async function checkInstaller(
   if (!target.auto || (await blocksInstallers())) return byHand;
   if (pending !== version) {
     onDownloading(version);
-    pending = (await downloadInstaller(release, server)) ? version : null;
+    // From here on the updater may hold a file that nobody has compared, however this ends.
+    pending = null;
+    if (await downloadInstaller(release, server)) pending = version;
   }
   return pending ? { ...byHand, auto: true, ready: true } : byHand;
 }

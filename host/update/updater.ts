@@ -74,13 +74,14 @@ export class Updater {
     const { boot, running } = this.options;
     if (!boot) return;
     const { dir } = boot;
+    const names = await files.readdir(dir).catch(() => []);
+    // Only now: a download that has a file in the list is known by this moment.
     const nameOf = (version: string) => basename(archivePath(dir, version));
     const { downloading } = this.status;
     const kept = new Set([nameOf(running)]);
     const current = readBootState(dir)?.current;
     if (current) kept.add(nameOf(current));
     if (downloading) kept.add(nameOf(downloading)).add(`${nameOf(downloading)}.part`);
-    const names = await files.readdir(dir).catch(() => []);
     const unneeded = names.filter((name) => /^app-.*\.asar(\.part)?$/.test(name) && !kept.has(name));
     await Promise.allSettled(unneeded.map((name) => files.rm(join(dir, name))));
   }
