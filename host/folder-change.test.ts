@@ -1,15 +1,18 @@
 import {
   appendFileSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeDataDir, changeDownloadDir } from './folder-change';
 import { copyDirContents, removeDirContents } from './move-folder';
@@ -81,6 +84,18 @@ test('what the application writes during a move is not lost', async () => {
   expect(readFileSync(join(target, 'library.json'), 'utf8')).toBe('{} changed');
   expect(readFileSync(join(target, 'lyrics', 'late.txt'), 'utf8')).toBe('new');
   expect(readdirSync(current)).toEqual(['config.json']);
+});
+
+test('a draft that gets its name during a move doesn’t end it', async () => {
+  for (let song = 0; song < 200; song++) write(join(current, 'tracks', `${song}.part`), 'draft');
+  const target = join(home, 'new');
+  const moving = pick(target);
+  const arrived = () => existsSync(join(target, 'tracks')) && readdirSync(join(target, 'tracks')).length;
+  while (!arrived()) await setImmediate();
+  const last = readdirSync(join(current, 'tracks')).at(-1) ?? '';
+  renameSync(join(current, 'tracks', last), join(current, 'tracks', 'song.opus'));
+  expect(await moving).toMatchObject({ ok: true });
+  expect(readdirSync(join(target, 'tracks'))).toContain('song.opus');
 });
 
 test('refuses folders that a move would harm, and any that was not picked', async () => {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { copyFile, mkdir, readdir, rmdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 
@@ -35,9 +36,14 @@ export async function copyDirContents(source: string, target: string, only?: str
     if (entry.isDirectory()) {
       for (const [file, state] of await copyDirContents(from, to)) copies.set(file, state);
     } else if (entry.isFile()) {
-      const state = await fileState(from);
-      await copyFile(from, to);
-      copies.set(from, state);
+      try {
+        const state = await fileState(from);
+        await copyFile(from, to);
+        copies.set(from, state);
+      } catch (error) {
+        // A draft that the application has finished meanwhile: the clean-up takes it along under its new name.
+        if (existsSync(from)) throw error;
+      }
     }
   }
   return copies;
