@@ -1,6 +1,7 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { attempt } from './attempt';
 
 /** The installer, a program of its own, leaves its path here. */
 const noteFile = () => join(tmpdir(), 'selvo-zone.txt');
@@ -24,13 +25,13 @@ export function confirmInstall(server: string): void {
 /** The guide's code, from the download record of the installer or of the portable program. */
 export function readCode(): string | null {
   if (process.platform !== 'win32') return null;
-  const installer = attempt(() => installerIn(readFileSync(noteFile())));
+  const installer = attempt(() => installerIn(readFileSync(noteFile())), null);
   const portable = process.env.PORTABLE_EXECUTABLE_FILE;
   const code = [installer, portable]
     .filter((program) => program)
-    .map((program) => attempt(() => codeIn(readFileSync(`${program}:Zone.Identifier`, 'utf8'))))
+    .map((program) => attempt(() => codeIn(readFileSync(`${program}:Zone.Identifier`, 'utf8')), null))
     .find((found) => found);
-  attempt(() => rmSync(noteFile(), { force: true }));
+  attempt(() => rmSync(noteFile(), { force: true }), null);
   return code ?? null;
 }
 
@@ -47,12 +48,4 @@ export function installerIn(note: Buffer): string | null {
     .replace(/^\uFEFF/, '')
     .trim();
   return /^[a-z]:\\[^:*?"<>|]+\.exe$/i.test(path) ? path : null;
-}
-
-function attempt<Value>(read: () => Value): Value | null {
-  try {
-    return read();
-  } catch {
-    return null;
-  }
 }

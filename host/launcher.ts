@@ -3,6 +3,7 @@ import { chmodSync, copyFileSync, existsSync, mkdirSync, writeFileSync } from 'n
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { app, shell } from 'electron';
+import { attempt } from './attempt';
 import type { LauncherInfo } from './bridge/channels';
 import { handle } from './bridge/handle';
 import { appRoot } from './pages';
@@ -61,17 +62,21 @@ function addToStartMenu(): boolean {
 
 function addToApplications(): boolean {
   const appImage = process.env.APPIMAGE ?? '';
-  attempt(() => chmodSync(appImage, 0o755));
-  const hasIcon = attempt(() => {
-    mkdirSync(dirname(menuIcon()), { recursive: true });
-    copyFileSync(join(appRoot, 'build', 'assets', 'icon.png'), menuIcon());
-  });
+  attempt(() => chmodSync(appImage, 0o755), null);
   mkdirSync(applicationsDir(), { recursive: true });
-  writeFileSync(menuEntry(), desktopEntry(appImage, hasIcon ? menuIcon() : 'audio-x-generic', app.getName()));
+  writeFileSync(menuEntry(), desktopEntry(appImage, attempt(copyIcon, 'audio-x-generic'), app.getName()));
   chmodSync(menuEntry(), 0o755);
   inBackground('update-desktop-database', applicationsDir());
   inBackground('xdg-mime', 'default', desktopFile, 'x-scheme-handler/plovik');
   return true;
+}
+
+/** Where the menu finds the picture, which leaves an AppImage's own mount with its process. */
+function copyIcon(): string {
+  const icon = menuIcon();
+  mkdirSync(dirname(icon), { recursive: true });
+  copyFileSync(join(appRoot, 'build', 'assets', 'icon.png'), icon);
+  return icon;
 }
 
 export function desktopEntry(appImage: string, icon: string, windowClass: string): string {
@@ -92,15 +97,6 @@ export function desktopEntry(appImage: string, icon: string, windowClass: string
     'StartupNotify=true',
   ];
   return `${lines.join('\n')}\n`;
-}
-
-function attempt(act: () => void): boolean {
-  try {
-    act();
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 /** Tells the system about the entry; where it has no such program, it finds out by itself. */

@@ -1,4 +1,4 @@
-import { globalShortcut, powerMonitor } from 'electron';
+import { app, globalShortcut, powerMonitor } from 'electron';
 import type { MediaCommand } from './bridge/channels';
 import { handle } from './bridge/handle';
 import { push } from './main-window';
@@ -27,10 +27,11 @@ export function setUpMediaKeys(): void {
   });
 }
 
-/** Windows forgets the keys while it sleeps or is locked. */
+/** Windows forgets the keys while it sleeps or is locked. At the end they go back to the other programs. */
 export function keepMediaKeys(): void {
   powerMonitor.on('resume', registerMediaKeys);
   powerMonitor.on('unlock-screen', registerMediaKeys);
+  app.on('will-quit', () => globalShortcut.unregisterAll());
 }
 
 function registerMediaKeys(): void {

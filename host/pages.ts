@@ -4,8 +4,11 @@ import { fileURLToPath } from 'node:url';
 
 export type PageName = 'chooser' | 'index' | 'welcome';
 
-/** The folder of the code that runs, installed or downloaded: the one with its package.json. */
-export const appRoot = join(__dirname, '..', '..');
+/**
+ * The folder of the code that runs, installed or downloaded: the one with its package.json. Windows may give its
+ * drive as "c:", while pages always name theirs "C:"; taken for another place, no page would be heard.
+ */
+export const appRoot = join(__dirname, '..', '..').replace(/^[a-z]:/, (drive) => drive.toUpperCase());
 
 export function pagePath(name: PageName): string {
   return join(appRoot, 'build', 'pages', `${name}.html`);

@@ -1,4 +1,5 @@
 import { contextBridge, ipcRenderer, webFrame } from 'electron';
+import { attempt } from './attempt';
 import { coerceArgs } from './bridge/channels';
 import { createHostApi, type Wire } from './bridge/host-api';
 
@@ -53,12 +54,4 @@ function followTitleBar(): void {
   };
   new MutationObserver(follow).observe(body, { attributeFilter: ['class'] });
   follow();
-}
-
-function attempt<Value>(act: () => Value, otherwise: Value): Value {
-  try {
-    return act();
-  } catch {
-    return otherwise;
-  }
 }

@@ -1,5 +1,6 @@
 import { cpus, totalmem } from 'node:os';
 import { isStrongGpuVendor, type MachineProfile, suggestTier } from '../shared/machine';
+import { attempt } from './attempt';
 
 /** What the desktop host can tell about the machine; any part of it may fail. */
 export interface MachineSources {
@@ -60,12 +61,4 @@ async function readGraphics(sources: MachineSources): Promise<GraphicsDevice | u
 
 function isComposited(status: string): boolean {
   return !status || status.startsWith('enabled');
-}
-
-function attempt<Value>(read: () => Value, otherwise: Value): Value {
-  try {
-    return read();
-  } catch {
-    return otherwise;
-  }
 }
