@@ -1,9 +1,13 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test } from 'vitest';
-import { currentLook, LOOKS, writeLook } from './looks';
+import { currentLook, isLookAllowed, LOOKS, writeLook } from './looks';
 
-beforeEach(() => localStorage.clear());
+beforeEach(() => {
+  // Rights come from accounts, and accounts from a server.
+  globalThis.SELVO_DEV_SERVER = 'https://selvo.example';
+  localStorage.clear();
+});
 
 const store = (values: Record<string, string>) => {
   for (const [key, value] of Object.entries(values)) localStorage.setItem(`plovik_theme_${key}`, value);
@@ -37,4 +41,9 @@ test('a free account gets the free looks, and violet stores no accent', () => {
   localStorage.setItem('selvo:vip', '1');
   writeLook(look('rose'));
   expect(currentLook()?.id).toBe('rose');
+});
+
+test('without accounts every look is open', () => {
+  globalThis.SELVO_DEV_SERVER = undefined;
+  expect(LOOKS.every(isLookAllowed)).toBe(true);
 });

@@ -1,5 +1,7 @@
 /** Ready-made looks: each one writes the music page's ordinary colour settings. */
 
+import { vipLook } from '../page/look/rights';
+
 export interface LookPreset {
   id: string;
   name: string;
@@ -65,7 +67,7 @@ export function currentLook(): LookPreset | null {
 
 /** The colours beyond the free looks are a right of the account. */
 export function isLookAllowed(look: LookPreset): boolean {
-  return Boolean(look.free) || localStorage.getItem('selvo:vip') === '1';
+  return Boolean(look.free) || vipLook();
 }
 
 /** The music page paints it when it opens next. */
