@@ -46,8 +46,12 @@ function start(): void {
     };
     store('plovik_welcome_theme', JSON.stringify(detail.theme));
     store('plovik_welcome_done', '1');
+    // The music page grows out of this page's colour instead of black.
+    store('plovik_boot_bg', getComputedStyle(document.body).backgroundColor);
     setTimeout(() => {
       closeCard();
+      // For scripts beside the page's own.
+      dispatchEvent(new CustomEvent('plovik:welcome-done', { detail }));
       setTimeout(() => window.hostAPI?.welcomeFinish(detail), CLOSE_MS);
     }, READY_MS);
   };
