@@ -55,11 +55,14 @@ async function gatherApp(): Promise<string> {
     const filter = (path: string) => !path.endsWith('.map');
     await cp(join('build', part), join('dist/app/build', part), { recursive: true, filter });
   }
-  const { name, productName, version, description, author, license, main } = JSON.parse(
+  const { name, productName, version, description, author, license, main, selvo } = JSON.parse(
     await readFile('package.json', 'utf8'),
   );
+  const { minNative, minShell } = selvo;
   const manifest = {
     ...{ name, productName, version, description, author, license, main },
+    // What an installation must have to run this version: the one who publishes it signs that too.
+    selvo: { minNative, minShell },
     // Linux packages must name a page; there is none before the maker's server has an address.
     homepage: SELVO_CONFIG.SERVER || 'https://selvo.example',
     // Ties the window to its menu entry.
