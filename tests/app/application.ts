@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
 
 export interface LaunchOptions {
   /** A home of an earlier launch, to start again where it was left. */
@@ -13,6 +13,14 @@ export interface LaunchOptions {
   env?: Record<string, string>;
   /** What Node runs; the built application where nothing else is named. */
   program?: string[];
+}
+
+interface WindowBounds {
+  left?: number;
+  top?: number;
+  width?: number;
+  height?: number;
+  windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 }
 
 /** The running application, driven from outside as a person would. */
@@ -51,6 +59,38 @@ export class Application {
     return new Application(this.home, this.process, windowOf(browser), browser, this.port, []);
   }
 
+  /** The same window again after its page has fallen over, which ends what was known of that page. */
+  async reconnected(): Promise<Application> {
+    await this.browser.close();
+    const browser = await connect(this.port);
+    return new Application(this.home, this.process, windowOf(browser), browser, this.port, this.lines);
+  }
+
+  /** The window itself, whatever size Playwright makes the page believe in. */
+  async windowBounds(): Promise<WindowBounds> {
+    return await this.askWindow(async (browser) => {
+      const { bounds } = await browser.send('Browser.getWindowForTarget');
+      return bounds;
+    });
+  }
+
+  /** Moves the window, as a person does. */
+  async placeWindow(bounds: WindowBounds): Promise<void> {
+    await this.askWindow(async (browser) => {
+      const { windowId } = await browser.send('Browser.getWindowForTarget');
+      await browser.send('Browser.setWindowBounds', { windowId, bounds });
+    });
+  }
+
+  private async askWindow<Answer>(ask: (browser: CDPSession) => Promise<Answer>): Promise<Answer> {
+    const session = await this.page.context().newCDPSession(this.page);
+    try {
+      return await ask(session);
+    } finally {
+      await session.detach();
+    }
+  }
+
   /** What the application printed so far. */
   output(): string {
     return this.lines.join('');
@@ -86,6 +126,12 @@ export class Application {
     // The browser may still be writing down its last words.
     await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
   }
+}
+
+/** Starts something more in a home, as a clicked link or a terminal does. */
+export function startIn(home: string, command: string, ...args: string[]): ChildProcess {
+  const env = { ...process.env, ...homeEnvironment(home) };
+  return spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore'] });
 }
 
 /** Every folder that the application could write to lies in this home. */

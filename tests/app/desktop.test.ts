@@ -1,11 +1,10 @@
-import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chmodSync, copyFileSync, cpSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld } from '../world/control';
-import { Application, homeEnvironment } from './application';
+import { Application, startIn } from './application';
 
 const link = 'plovik://playlist?p=abc';
 const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
@@ -33,31 +32,18 @@ describe.skipIf(!inWorld)('on the desktop', () => {
     });
   }
 
-  /** Starts something more in the same home, as a clicked link or a terminal does. */
-  function startBeside(command: string, ...args: string[]): ChildProcess {
-    const env = { ...process.env, ...homeEnvironment(app.home) };
-    return spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore'] });
-  }
-
-  /** The window itself, whatever size Playwright makes the page believe in. */
-  async function windowBounds() {
-    const browser = await page.context().newCDPSession(page);
-    const { bounds } = await browser.send('Browser.getWindowForTarget');
-    await browser.detach();
-    return bounds;
-  }
-
   test('hidden in the tray, the window comes back for a link, which reaches the music page', async () => {
     await page.locator('#nav-settings').click();
     await page.locator('#settings-nav').getByText('Advanced').click();
     await page.locator('#btn-tray-on-close').click();
     await page.locator('#btn-close').click();
     await eventually(() => heard).toEqual([false]);
-    await once(startBeside(process.execPath, 'build/desktop/run.js', link), 'exit');
+    await once(startIn(app.home, process.execPath, 'build/desktop/run.js', link), 'exit');
     await eventually(() => heard).toEqual([false, true, link]);
   });
 
   test('after the mini player the window is where it was', async () => {
+    const windowBounds = () => app.windowBounds();
     const before = await windowBounds();
     await page.locator('#btn-mini-player').click();
     await eventually(windowBounds).toMatchObject({ width: 380, height: 160 });
@@ -98,7 +84,7 @@ describe.skipIf(!inWorld)('on the desktop', () => {
   });
 
   test('a terminal shows the sung word, also after the player was started again', async () => {
-    const terminal = startBeside(process.execPath, 'build/desktop/run.js', 'lyrics');
+    const terminal = startIn(app.home, process.execPath, 'build/desktop/run.js', 'lyrics');
     let screen = '';
     terminal.stdout?.on('data', (text) => {
       screen = (screen + text).split('\x1b[2J').pop() ?? '';
@@ -127,7 +113,7 @@ describe.skipIf(!inWorld)('on the desktop', () => {
   });
 
   test('a newer version that a link opened takes over, and the link with it', async () => {
-    startBeside(newerVersion(app.home), link);
+    startIn(app.home, newerVersion(app.home), link);
     await once(app.process, 'exit');
     ({ page } = await app.restarted());
     await page.waitForFunction(() => 'PlovikCore' in window);

@@ -1,0 +1,123 @@
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { inWorld, world } from '../world/control';
+import { Application, startIn } from './application';
+
+const program = [process.execPath, 'build/desktop/run.js'] as const;
+const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
+
+describe.skipIf(!inWorld)('the ground', () => {
+  test('a start check succeeds in an empty home, also where its port is taken', async () => {
+    const check = async () => {
+      const home = mkdtempSync(join(tmpdir(), 'selvo-check-'));
+      const run = startIn(home, ...program, '--smoke-test');
+      const output = run.stdout ? text(run.stdout) : '';
+      const [code] = await once(run, 'exit');
+      rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+      expect(code).toBe(0);
+      return await output;
+    };
+    // Of two at the same time one finds the port taken.
+    const outputs = await Promise.all([check(), check()]);
+    for (const output of outputs) expect(output).toMatch(/^SELVO_SMOKE_OK$/m);
+    expect(outputs.filter((output) => output.includes('on fallback port'))).toHaveLength(1);
+  });
+
+  describe('while it runs', () => {
+    let app: Application;
+    let page: Page;
+
+    beforeAll(async () => {
+      app = await Application.launch();
+      page = app.page;
+    });
+    afterAll(() => app?.close());
+
+    const isReady = () => page.waitForFunction(() => 'PlovikCore' in window);
+
+    test('the first start leads to the music page by way of the first-run page', async () => {
+      await page.locator('#universe-music').click();
+      await page.waitForURL(/welcome\.html/);
+      await page.getByRole('button', { name: 'Passer' }).click();
+      await page.waitForURL(/index\.html/);
+      await isReady();
+    });
+
+    test('its server answers nobody but its own pages, even with the token', async () => {
+      const { port, token } = await page.evaluate(async () => ({
+        port: await window.hostAPI?.getServerPort(),
+        token: window.hostAPI?.serverToken ?? '',
+      }));
+      const ask = (headers: Record<string, string>, body = '{}') =>
+        new Promise<number | undefined>((resolve, reject) => {
+          const options = { host: '127.0.0.1', port, path: '/api/state', method: 'POST' };
+          const asked = request({ ...options, headers: { 'X-Plovik-Token': token, ...headers } });
+          asked.on('response', (answer) => resolve(answer.resume().statusCode)).on('error', reject);
+          asked.end(body);
+        });
+      expect(await ask({ Origin: 'file://' })).toBe(200);
+      expect(await ask({ 'X-Plovik-Token': '' })).toBe(403);
+      expect(await ask({ Origin: 'https://other.world.test' })).toBe(403);
+      expect(await ask({ Host: `other.world.test:${port}` })).toBe(403);
+      expect(await ask({}, JSON.stringify('x'.repeat(2 ** 21)))).toBe(413);
+    });
+
+    test('a second start brings the window to the front and ends', async () => {
+      await app.placeWindow({ windowState: 'minimized' });
+      expect(await once(startIn(app.home, ...program), 'exit')).toEqual([0, null]);
+      await eventually(() => app.windowBounds()).toMatchObject({ windowState: 'normal' });
+    });
+
+    test('the bridge hears no page from outside, whatever it says about itself', async () => {
+      const own = page.url();
+      await world.trouble('other.world.test', { body: '<title>Other</title>' });
+      await page.goto('https://other.world.test/');
+      const heard = await page.evaluate(async (url) => {
+        const { hostAPI } = window;
+        hostAPI?.closeWindow();
+        const question = JSON.stringify({ url, channel: 'get-server-token', args: [] });
+        const answer = await fetch('https://selvo.invalid/sync', { method: 'POST', body: question });
+        return [hostAPI?.serverToken, await hostAPI?.getServerPort(), await answer.json()];
+      }, own);
+      expect(heard).toEqual(['', null, null]);
+    });
+
+    test('when the page’s process is killed, the music page comes back', async () => {
+      const browser = await page.context().browser()?.newBrowserCDPSession();
+      const { processInfo = [] } = (await browser?.send('SystemInfo.getProcessInfo')) ?? {};
+      for (const { type, id } of processInfo) if (type === 'renderer') process.kill(id, 'SIGKILL');
+      const shown = async () =>
+        (await browser?.send('Target.getTargets'))?.targetInfos.find(({ type }) => type === 'page')?.url;
+      await eventually(shown).toMatch(/index\.html$/);
+      app = await app.reconnected();
+      page = app.page;
+      await isReady();
+    });
+
+    test('it opens where it was left, and without the first-run page', async () => {
+      const size = { width: 1000, height: 700 };
+      const place = { left: 140, top: 90 };
+      const saved = () =>
+        JSON.parse(readFileSync(join(app.home, 'config/SELVO/window-state.json'), 'utf8')).bounds;
+      await app.placeWindow(size);
+      await eventually(saved).toMatchObject(size);
+      // Moving alone changes nothing that a page could notice until the pointer is back in it.
+      await app.placeWindow(place);
+      await page.mouse.move(10, 10);
+      await eventually(saved).toMatchObject({ x: place.left, y: place.top });
+      await app.quit();
+      app = await Application.launch({ home: app.home });
+      page = app.page;
+      await eventually(() => app.windowBounds()).toMatchObject({ ...place, ...size });
+      await page.locator('#universe-music').click();
+      await page.waitForURL(/(index|welcome)\.html/);
+      expect(page.url()).toContain('index.html');
+    });
+  });
+});
