@@ -50,6 +50,14 @@ test('a song is copied once, and again where an earlier copy was cut off', async
   expect(readFileSync(join(library, copy), 'utf8')).toBe(SONG);
 });
 
+test('an import that fails leaves the library as it was', async () => {
+  await importAudioFiles([file('old.mp3')], library);
+  const before = readdirSync(library);
+  const paths = [file('old.mp3'), file('new.mp3', `${SONG}!`), join(home, 'gone.mp3')];
+  await expect(importAudioFiles(paths, library)).rejects.toThrow('ENOENT');
+  expect(readdirSync(library)).toEqual(before);
+});
+
 test('a song too much is refused, and a smaller one after it still goes in', async () => {
   const paths = [file('a.mp3'), file('b.mp3', `${SONG}!`), file('c.mp3')];
   const answer = await importAudioFiles(paths, library, 2 * SONG.length);

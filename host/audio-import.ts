@@ -36,23 +36,30 @@ export async function importAudioFiles(
 ): Promise<ImportedAudioFile[]> {
   await mkdir(library, { recursive: true });
   const answer: ImportedAudioFile[] = [];
+  const added: string[] = [];
   let total = 0;
-  for (const path of paths) {
-    const { size } = await stat(path);
-    const problem = audioProblem({ name: path, size, head: await firstBytes(path) });
-    const why = problem ?? (total + size > maxBytes ? 'too_much' : null);
-    if (why) {
-      answer.push({ rejected: basename(path), why });
-      continue;
+  try {
+    for (const path of paths) {
+      const { size } = await stat(path);
+      const problem = audioProblem({ name: path, size, head: await firstBytes(path) });
+      const why = problem ?? (total + size > maxBytes ? 'too_much' : null);
+      if (why) {
+        answer.push({ rejected: basename(path), why });
+        continue;
+      }
+      total += size;
+      const id = idOf(basename(path), size);
+      const ext = extensionOf(path);
+      const file = `${id}.${ext}`;
+      if (await copyWhole(path, join(library, file), size)) added.push(file);
+      answer.push({ id, file, ext, name: basename(path, extname(path)) });
     }
-    total += size;
-    const id = idOf(basename(path), size);
-    const ext = extensionOf(path);
-    const file = `${id}.${ext}`;
-    await copyWhole(path, join(library, file), size);
-    answer.push({ id, file, ext, name: basename(path, extname(path)) });
+    return answer;
+  } catch (error) {
+    // Nobody will ever hear of these, and they may be what has filled the disk.
+    await Promise.all(added.map((file) => rm(join(library, file), { force: true })));
+    throw error;
   }
-  return answer;
 }
 
 /** The same file gets the same id again, wherever it is imported from. */
@@ -60,14 +67,15 @@ function idOf(name: string, size: number): string {
   return `local_${createHash('sha1').update(`${name}${size}`).digest('hex').slice(0, 12)}`;
 }
 
-/** Through a name of its own: a copy that was cut off must not count as the song. */
-async function copyWhole(source: string, target: string, size: number): Promise<void> {
+/** Through a name of its own: a copy that was cut off must not count as the song. Answers whether the file is new. */
+async function copyWhole(source: string, target: string, size: number): Promise<boolean> {
   const there = await stat(target).catch(() => null);
-  if (there?.size === size) return;
+  if (there?.size === size) return false;
   const draft = `${target}.part`;
   try {
     await copyFile(source, draft);
     await rename(draft, target);
+    return !there;
   } catch (error) {
     await rm(draft, { force: true });
     throw error;

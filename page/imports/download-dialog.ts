@@ -12,8 +12,10 @@ import { byId, el } from '../shell/elements';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
 import { I18N, Tm } from '../shell/words';
+import { isDiskFull } from './disk-full';
 import { saveSongAsFile } from './download-song';
 import { parseTimeInputToSeconds } from './time-input';
+import { openTools } from './tools';
 
 const FORMAT_KEY = 'plovik_download_format';
 const FORMATS = ['mp3', 'flac', 'm4a', 'opus', 'wav'] as const;
@@ -106,7 +108,8 @@ async function download(): Promise<void> {
     return;
   }
   const [start = 0, typedEnd] = trimFields().map((field) => parseTimeInputToSeconds(field?.value ?? ''));
-  if (typedEnd !== undefined && typedEnd <= start) {
+  const songEnd = parseTimeInputToSeconds(wholeLength) ?? Number.POSITIVE_INFINITY;
+  if (Math.min(typedEnd ?? songEnd, songEnd) <= start) {
     showToast(Tm('Trim end must be after start'), 'error');
     return;
   }
@@ -124,9 +127,18 @@ async function download(): Promise<void> {
   } catch (error) {
     if (run.signal.aborted) return;
     console.error('Download error:', error);
-    showToast(Tm('Download failed: {0}', [(error as Error).message]), 'error');
+    tellFailure((error as Error).message);
   } finally {
     if (downloadAbort === run) endRun();
+  }
+}
+
+function tellFailure(reason: string): void {
+  if (isDiskFull(reason)) showToast(Tm('Download failed: the disk is full'), 'error');
+  else if (!navigator.onLine) showToast(Tm('Download failed: you are offline'), 'error');
+  else {
+    const install = reason === 'ffmpeg not found' ? { label: Tm('Install'), run: openTools } : null;
+    showToast(Tm('Download failed: {0}', [reason]), 'error', null, install);
   }
 }
 

@@ -34,11 +34,10 @@ export async function checkToolsStatus(promptUser = false): Promise<void> {
   if (!status) return;
   updateToolsUI(status);
   if (status.progress.status === 'downloading') pollToolsStatus();
-  else if (promptUser && !isReady(status) && !sessionStorage.getItem(DISMISSED))
-    openModal(byId('tools-modal'));
+  else if (promptUser && !isReady(status) && !sessionStorage.getItem(DISMISSED)) openTools();
 }
 
-function openTools(): void {
+export function openTools(): void {
   openModal(byId('tools-modal'));
   byId('btn-tools-download')?.focus();
 }

@@ -2,6 +2,7 @@
 
 import type { Track } from '../../shared/track';
 import { vipAllows } from '../accounts/rights';
+import { isDiskFull } from '../imports/disk-full';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { pool } from '../shell/base';
 import { byId, el } from '../shell/elements';
@@ -29,6 +30,9 @@ const REFUSALS = {
   too_much: 'import trop lourd (10 Go au plus)',
 };
 
+/** Imports under way. Large folders take a while to copy. */
+let imports = 0;
+
 let isListKnown = false;
 /** What the page says while it holds no song at all. */
 let emptyNotice: HTMLElement | null = null;
@@ -41,6 +45,7 @@ let localCoverRefreshCount = 0;
 export async function importLocalFiles({ folder = false } = {}): Promise<void> {
   const { hostAPI } = window;
   if (!hostAPI?.importAudioFiles || !vipAllows('music.import')) return;
+  showImports(1);
   try {
     const files = (await hostAPI.importAudioFiles(folder ? { folder } : undefined)) ?? [];
     tellRefused(files.filter((file) => 'rejected' in file));
@@ -56,7 +61,18 @@ export async function importLocalFiles({ folder = false } = {}): Promise<void> {
     showToast(Tm('Added {0} tracks', [items.length]), 'success');
   } catch (error) {
     console.warn('Import failed:', error);
+    const message = isDiskFull(error)
+      ? 'No files added: the disk is full'
+      : 'No files added: they could not be read or copied';
+    showToast(Tm(message), 'error');
+  } finally {
+    showImports(-1);
   }
+}
+
+function showImports(change: 1 | -1): void {
+  imports += change;
+  byId('local-importing')?.classList.toggle('hidden', imports === 0);
 }
 
 function tellRefused(refused: { rejected: string; why: keyof typeof REFUSALS }[]): void {

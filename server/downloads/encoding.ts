@@ -66,7 +66,9 @@ export async function runFfmpeg(args: string[], signal: AbortSignal): Promise<vo
   try {
     const code = await program.ended;
     signal.throwIfAborted();
-    if (code !== 0) throw new Error(`ffmpeg exited with code ${code}`);
+    if (code === 0) return;
+    const [diskFull] = /no space left on device/i.exec(program.complaint) ?? [];
+    throw new Error(diskFull ?? `ffmpeg exited with code ${code}`);
   } finally {
     signal.removeEventListener('abort', stop);
   }

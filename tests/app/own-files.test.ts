@@ -88,6 +88,13 @@ describe.skipIf(!inWorld)('own files', () => {
     await check();
   });
 
+  test('an import that fails says so', async () => {
+    writeFileSync(answers, JSON.stringify([join(folder, 'gone.mp3')]));
+    await page.locator('#btn-add-local-files').click();
+    await toast().filter({ hasText: 'No files added' }).waitFor();
+    expect(await page.locator('#local-subtitle').innerText()).toBe('1 tracks in library');
+  });
+
   test('the playing song is saved as a file, and a cancelled try leaves that file as it was', async () => {
     await page.locator('#search-input').fill('Half Board');
     await page.locator('#search-input').press('Enter');
@@ -112,7 +119,7 @@ describe.skipIf(!inWorld)('own files', () => {
     expect(Number(/[\d.]+/.exec(String(length)))).toBeCloseTo(308, 0);
 
     const encoding = page.waitForRequest(/api\/encode/);
-    await page.locator('#btn-playbar-more').click();
+    await page.locator('#search-tracks-list .btn-row-more').first().click();
     await page.getByRole('button', { name: 'Download FLAC' }).click();
     await encoding;
     await page.getByRole('button', { name: 'Cancel' }).click();
