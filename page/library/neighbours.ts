@@ -9,6 +9,9 @@ export interface Album {
   cover: string;
 }
 
-export function openAlbum(_album: Album): void {}
+/** Null while there is no such page: what would only lead there isn't shown, nor asked for. */
+type OpenPage<Of> = ((of: Of) => void) | null;
 
-export function openArtistProfile(_name: string): void {}
+export const openAlbum: OpenPage<Album> = null;
+
+export const openArtistProfile: OpenPage<string> = null;

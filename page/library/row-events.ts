@@ -1,5 +1,6 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
+import { openDownloadModal } from '../imports/download-dialog';
 import { prepareTrack } from '../player/warm-up';
 import { api } from '../shell/api';
 import { state } from '../shell/state';
@@ -15,10 +16,7 @@ import { type RowSong, songOfRow } from './track-row';
 /** The buttons of a row, by their class. */
 const BUTTONS: Record<string, (song: RowSong, button: Element) => void> = {
   'btn-row-fav': ({ track }) => toggleFavoriteTrack(track),
-  'btn-row-more': (song, button) => {
-    const { left, bottom } = button.getBoundingClientRect();
-    openTrackContextMenu(left, bottom, song);
-  },
+  'btn-row-more': ({ track }) => openDownloadModal(track),
   'btn-row-remove': (song, button) => void removeOwnFile(song, button.closest<HTMLElement>('.song-list')),
 };
 
@@ -66,6 +64,7 @@ async function removeOwnFile({ track, tracks, context }: RowSong, list: HTMLElem
     await api('POST /api/library-remove', { body: { id: track.id } });
   } catch (error) {
     console.warn('Failed to remove a file from the library:', error);
+    showToast(Tm("Couldn't remove the file. Try again in a moment."), 'error');
     return;
   }
   state.localTracks = state.localTracks.filter(({ id }) => id !== track.id);

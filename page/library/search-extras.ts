@@ -37,6 +37,8 @@ export async function fetchArtistCardForSearch(
   songs: readonly Track[],
   isLatest: () => boolean,
 ): Promise<void> {
+  const open = openArtistProfile;
+  if (!open) return;
   const answer = await ask<ArtistAnswer>('/api/artist', { name: query });
   const { name = '', avatar } = answer?.artist ?? {};
   const wanted = normalizeImportText(name);
@@ -55,10 +57,12 @@ export async function fetchArtistCardForSearch(
     ...(cover ? [picture(cover, 'hide')] : []),
     make('div', 'search-artist-text', title, kind),
   );
-  if (card) actAsButton(card, () => openArtistProfile(name));
+  if (card) actAsButton(card, () => open(name));
 }
 
 export async function fetchAlbumsForSearch(query: string, isLatest: () => boolean): Promise<void> {
+  const open = openAlbum;
+  if (!open) return;
   const answer = await ask<AlbumsAnswer>('/api/albums/search', { q: query });
   const albums = answer?.success && Array.isArray(answer.albums) ? answer.albums : [];
   if (!isLatest() || !albums.length) return;
@@ -70,7 +74,7 @@ export async function fetchAlbumsForSearch(query: string, isLatest: () => boolea
       cover: picture(cardThumb(cover), 'grey'),
       title,
       sub,
-      onClick: () => openAlbum(album),
+      onClick: () => open(album),
     });
   });
   const heading = make('h2');
@@ -81,7 +85,7 @@ export async function fetchAlbumsForSearch(query: string, isLatest: () => boolea
   requestAnimationFrame(() => updateRowFade(row));
 }
 
-/** Nothing where the route isn't there or fails: the songs are what was searched for. */
+/** Nothing where the route fails: the songs are what was searched for. */
 async function ask<Answer>(path: string, query: Record<string, string>): Promise<Answer | null> {
   const response = await fetch(`${apiBase()}${path}?${new URLSearchParams(query)}`).catch(() => null);
   return response?.ok ? response.json().catch(() => null) : null;

@@ -55,7 +55,8 @@ async function search(query: string): Promise<void> {
 function showResults(isOn: boolean): void {
   el.discoverEmpty?.classList.toggle('hidden', isOn);
   el.searchResultsContainer?.classList.toggle('hidden', !isOn);
-  byId('main-content')?.scrollTo(0, 0);
+  // Other views share the column, and the box can be emptied from them.
+  if (state.currentView === 'discover') byId('main-content')?.scrollTo(0, 0);
 }
 
 export function isShowingResults(): boolean {

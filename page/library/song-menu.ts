@@ -5,6 +5,7 @@ import { icon } from '../shell/icons';
 import { I18N } from '../shell/words';
 import { isFavorite, toggleFavoriteTrack } from './favorites';
 import { make } from './make';
+import { moveThroughMenu } from './menu-keys';
 import { addSongToQueue, playSongNext } from './queue-actions';
 import { playRow } from './row-play';
 import type { RowSong } from './track-row';
@@ -25,13 +26,17 @@ export function openTrackContextMenu(x: number, y: number, song: RowSong): void 
   closeTrackContextMenu();
   menu = make('div', 'track-context-menu', ...itemsFor(song).map(buttonFor));
   menu.setAttribute('role', 'menu');
-  menu.addEventListener('keydown', moveFocus);
+  menu.addEventListener('keydown', (event) => {
+    if (event.key === 'Tab') closeTrackContextMenu();
+    else if (menu) moveThroughMenu(menu, event);
+  });
   document.body.append(menu);
   const { offsetWidth: width, offsetHeight: height } = menu;
   menu.style.left = `${Math.max(EDGE_PX, Math.min(x, window.innerWidth - width - EDGE_PX))}px`;
   menu.style.top = `${Math.max(EDGE_PX, Math.min(y, window.innerHeight - height - EDGE_PX))}px`;
   opener = document.activeElement instanceof HTMLElement ? document.activeElement : null;
-  focusItem(0);
+  // Scrolling closes the menu.
+  menu.querySelector('button')?.focus({ preventScroll: true });
 }
 
 export function closeTrackContextMenu(): void {
@@ -72,32 +77,15 @@ function buttonFor({ label, icon: name, run }: Item): HTMLElement {
   return button;
 }
 
-function moveFocus(event: KeyboardEvent): void {
-  const items = [...(menu?.children ?? [])];
-  const index = items.indexOf(document.activeElement ?? document.body);
-  const targets: Record<string, number> = {
-    ArrowDown: (index + 1) % items.length,
-    ArrowUp: (index - 1 + items.length) % items.length,
-    Home: 0,
-    End: items.length - 1,
-  };
-  const target = targets[event.key];
-  if (event.key === 'Tab') closeTrackContextMenu();
-  if (target === undefined) return;
-  event.preventDefault();
-  focusItem(target);
-}
-
-function focusItem(index: number): void {
-  const item = menu?.children[index];
-  // Scrolling closes the menu.
-  if (item instanceof HTMLElement) item.focus({ preventScroll: true });
+/** Marked as used, so that it doesn't also start the song that lies under it. */
+function closeByClick(event: MouseEvent): void {
+  if (!menu) return;
+  if (!event.composedPath().includes(menu)) event.preventDefault();
+  closeTrackContextMenu();
 }
 
 export function setUpSongMenu(): void {
-  // Ahead of the click's own work, which may be to open another one.
-  document.addEventListener('click', closeTrackContextMenu, true);
-  document.addEventListener('keydown', ({ key }) => key === 'Escape' && closeTrackContextMenu());
+  document.addEventListener('click', closeByClick, true);
   document.addEventListener('scroll', closeTrackContextMenu, { capture: true, passive: true });
   window.addEventListener('blur', closeTrackContextMenu);
   window.addEventListener('resize', closeTrackContextMenu);

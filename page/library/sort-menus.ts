@@ -24,10 +24,6 @@ export function getTrackSortMode(kind: TrackListKind): TrackSortMode {
   return trackSortMode(localStorage.getItem(keyOf(kind)));
 }
 
-export function setTrackSortMode(kind: TrackListKind, mode: string): void {
-  localStorage.setItem(keyOf(kind), trackSortMode(mode));
-}
-
 /** A list plays, downloads and shows in this order. */
 export function sortTracksFor(kind: TrackListKind, tracks: readonly Track[]): Track[] {
   return sortTracks(tracks, getTrackSortMode(kind));

@@ -107,7 +107,7 @@ function buttonsOf(track: Track): HTMLElement[] {
     heart,
     isOwnFile
       ? button('btn-row-remove', 'Remove from library', 'delete')
-      : button('btn-row-more', 'options', 'more'),
+      : button('btn-row-more', 'download & options', 'more'),
   ];
 }
 

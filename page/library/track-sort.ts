@@ -89,8 +89,9 @@ export function sortLibrary<Item extends LibraryItem>(
   { plays = () => 0 }: { plays?: (item: Item) => number } = {},
 ): Item[] {
   const known = librarySortMode(kind, mode);
-  if (known === 'custom') return [...items];
-  return items.toSorted(known === 'plays-desc' ? mostPlayed(items, plays) : LIBRARY_ORDERS[known]);
+  const all = items.filter(Boolean);
+  if (known === 'custom') return all;
+  return all.sort(known === 'plays-desc' ? mostPlayed(all, plays) : LIBRARY_ORDERS[known]);
 }
 
 /** Counts once for each item, not in every comparison. */

@@ -90,6 +90,14 @@ describe.skipIf(!inWorld)('the library', () => {
     await favorites().last().locator('.btn-row-fav').click();
     await expect.poll(() => page.locator('#favorites-count').innerText()).toBe('9999');
 
+    await page.locator('#favorites-sort-trigger').press('Enter');
+    await page.keyboard.press('Home');
+    for (const key of ['ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'Enter']) await page.keyboard.press(key);
+    expect(await page.locator('#favorites-sort-trigger').innerText()).toBe('Title (Z-A)');
+    expect(await favorites().first().innerText()).toContain('Song 9999');
+    await page.locator('#favorites-sort-trigger').click();
+    await page.getByRole('option', { name: 'Manual order' }).click();
+
     await page.locator('#favorites-search-input').fill('song 777');
     expect(await page.locator('#favorites-subtitle').innerText()).toBe('11 of 9999 tracks');
     // What plays is the whole list, from that song.
