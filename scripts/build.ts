@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { type BuildOptions, build } from 'esbuild';
+import type { BuildOptions } from 'esbuild';
 import { newestChange } from './newest-change.mjs';
 
 const target = { node: 'node20', page: 'chrome130' };
@@ -69,6 +69,12 @@ export async function buildAll(choice: BuildChoice = {}): Promise<void> {
     cp('desktop/first-page.html', 'build/desktop/first-page.html'),
     cp('assets', 'build/assets', { recursive: true }),
   ]);
+}
+
+/** The bundler is loaded on first need: most starts find everything built. */
+async function build(options: BuildOptions): Promise<void> {
+  const bundler = await import('esbuild');
+  await bundler.build(options);
 }
 
 function common({ release = false, updateKey = makerKey() }: BuildChoice): BuildOptions {

@@ -1,5 +1,4 @@
 import { readdirSync, statSync } from 'node:fs';
-import { join } from 'node:path';
 
 /**
  * When something in these files and folders last changed, in epoch ms. Folders count too: they change
@@ -12,7 +11,7 @@ export function newestChange(places) {
   for (const place of places) {
     const stats = statSync(place);
     const inside = stats.isDirectory()
-      ? newestChange(readdirSync(place).map((name) => join(place, name)))
+      ? newestChange(readdirSync(place).map((name) => `${place}/${name}`))
       : 0;
     newest = Math.max(newest, stats.mtimeMs, inside);
   }

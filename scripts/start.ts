@@ -1,5 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { buildIfChanged } from './build';
 import { ensurePrograms } from './programs';
@@ -13,11 +14,17 @@ export async function run(args: string[]): Promise<number> {
 /** Opens what was built: on Electron where its binary is to be had, else in an installed browser. */
 export async function open(args: string[]): Promise<number> {
   const electron = findElectron();
-  if (!electron && !ensurePrograms('browser')) return 1;
-  const [program, first] = electron
-    ? [electron, '.']
-    : [process.execPath, join('build', 'desktop', 'run.js')];
-  const child = spawn(program, [first, ...args], { stdio: 'inherit' });
+  if (electron) return await runElectron(electron, args);
+  if (!ensurePrograms('browser')) return 1;
+  // In this very process: another one would take its own time and memory.
+  const program = join(process.cwd(), 'build', 'desktop', 'run.js');
+  process.argv = [process.execPath, program, ...args];
+  createRequire(program)(program);
+  return await new Promise(() => {});
+}
+
+async function runElectron(electron: string, args: string[]): Promise<number> {
+  const child = spawn(electron, ['.', ...args], { stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => child.kill(signal));
   return await new Promise((resolve) => {
     child.on('exit', (code) => resolve(code ?? 1));
