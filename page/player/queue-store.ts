@@ -93,7 +93,8 @@ function isTrack(value: unknown): value is QueuedTrack {
 }
 
 export function setUpQueueSaves(): void {
-  window.addEventListener('pagehide', saveQueueState);
+  // Not "pagehide": a browser that is about to end may not wait for it.
+  window.addEventListener('beforeunload', saveQueueState);
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') saveQueueState();
   });

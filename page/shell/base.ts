@@ -29,6 +29,12 @@ export function safeArray<T>(key: string): T[] {
   return Array.isArray(value) ? value : [];
 }
 
+/** The stored whole number. A stored 0 is a choice, not a missing value. */
+export function readWhole(key: string, fallback: number): number {
+  const value = Number.parseInt(localStorage.getItem(key) ?? '', 10);
+  return Number.isNaN(value) ? fallback : value;
+}
+
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -4,7 +4,7 @@
  */
 
 import type { Track } from '../../shared/track';
-import { isRecord, safeArray, safeJson } from './base';
+import { isRecord, readWhole, safeArray, safeJson } from './base';
 import type {
   ArtistData,
   AudioSettings,
@@ -329,11 +329,6 @@ function readVolume(): number {
 
 function readText(key: string, fallback: string): string {
   return localStorage.getItem(key) ?? fallback;
-}
-
-function readWhole(key: string, fallback: number): number {
-  const value = Number.parseInt(localStorage.getItem(key) ?? '', 10);
-  return Number.isNaN(value) ? fallback : value;
 }
 
 function isStored(key: string, text: string): boolean {
