@@ -118,6 +118,8 @@ async function download(): Promise<void> {
   const run = new AbortController();
   downloadAbort = run;
   showRunning(true);
+  // The button pressed can't keep the focus.
+  el.btnCancelDownload?.focus();
   showToast(Tm('Downloading: {0}', [`${track.title || 'Track'} (.${selectedFormat})`]));
   try {
     const file = { format: selectedFormat, quality: selectedQuality, start, end };

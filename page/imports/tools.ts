@@ -45,6 +45,8 @@ export function openTools(): void {
 function startToolsInstall(): void {
   openTools();
   showButtons('downloading');
+  // The button pressed can't keep the focus.
+  byId('btn-tools-dismiss')?.focus();
   showError('');
   byId('btn-install-tools')?.setAttribute('disabled', '');
   // The polls tell how it goes, also where an install runs already.
