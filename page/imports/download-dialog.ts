@@ -3,8 +3,8 @@
 import type { Track } from '../../shared/track';
 import { isSameTrack } from '../../shared/track-id';
 import { vipAllows } from '../accounts/rights';
-import { nextPlayerArt } from '../library/cover-fallbacks';
-import { getTrackThumbUrl } from '../library/covers';
+import { nextPlayerArt } from '../library/covers/cover-fallbacks';
+import { getTrackThumbUrl } from '../library/covers/covers';
 import { formatDuration } from '../player/duration';
 import { showName } from '../player/song-text';
 import { closeModal, openModal } from '../shell/dialogs';

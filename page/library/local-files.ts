@@ -10,9 +10,9 @@ import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
 import { whenShown } from '../shell/views';
 import { I18N, Tm } from '../shell/words';
-import { updateLocalBadge } from './favorites';
-import { filterTracks } from './filter-tracks';
-import { renderInstead, renderTracks } from './track-list';
+import { updateLocalBadge } from './favorites/favorites';
+import { filterTracks } from './songs/filter-tracks';
+import { renderInstead, renderTracks } from './songs/track-list';
 
 const LONGEST_MEASURE_MS = 5000;
 

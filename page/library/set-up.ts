@@ -2,19 +2,19 @@
 
 import { whenReloaded } from '../shell/reload';
 import { state } from '../shell/state';
-import { nextTrackArt } from './cover-fallbacks';
-import { setUpFavorites, showFavorites } from './favorites';
-import { setUpFavoritesView } from './favorites-view';
-import { setUpHome } from './home';
+import { nextTrackArt } from './covers/cover-fallbacks';
+import { setUpSavedCovers } from './covers/saved-covers';
+import { setUpFavorites, showFavorites } from './favorites/favorites';
+import { setUpFavoritesView } from './favorites/favorites-view';
+import { dedupeFavoriteTracks } from './favorites/same-song';
+import { setUpHome } from './home/home';
+import { setUpSidewaysRows } from './home/sideways-rows';
 import { setUpLocalFiles } from './local-files';
-import { renderHistoryView, setUpPlayViews } from './play-views';
-import { setUpRowEvents } from './row-events';
-import { dedupeFavoriteTracks } from './same-song';
-import { setUpSavedCovers } from './saved-covers';
-import { setUpSearch } from './search';
-import { setUpSearchSource } from './search-source';
-import { setUpSidewaysRows } from './sideways-rows';
-import { setUpSongMenu } from './song-menu';
+import { setUpSearch } from './search/search';
+import { setUpSearchSource } from './search/search-source';
+import { renderHistoryView, setUpPlayViews } from './songs/play-views';
+import { setUpRowEvents } from './songs/row-events';
+import { setUpSongMenu } from './songs/song-menu';
 import { setUpViewPlaces } from './view-places';
 
 export function setUpLibrary(): void {

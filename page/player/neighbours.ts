@@ -24,12 +24,12 @@ export function extendMyWaveQueue(): Promise<boolean> {
   return Promise.resolve(false);
 }
 
-export { nextPlayerArt } from '../library/cover-fallbacks';
-export { getTrackThumbUrl, trackArtCandidates } from '../library/covers';
-export { updateFavoriteIcon } from '../library/favorites';
-export { isQueueDrawn, renderHistoryView, renderQueueView } from '../library/play-views';
-export { rememberTrackArt } from '../library/saved-covers';
-export { highlightPlayingRow } from '../library/track-list';
+export { nextPlayerArt } from '../library/covers/cover-fallbacks';
+export { getTrackThumbUrl, trackArtCandidates } from '../library/covers/covers';
+export { rememberTrackArt } from '../library/covers/saved-covers';
+export { updateFavoriteIcon } from '../library/favorites/favorites';
+export { isQueueDrawn, renderHistoryView, renderQueueView } from '../library/songs/play-views';
+export { highlightPlayingRow } from '../library/songs/track-list';
 
 // page/lyrics
 

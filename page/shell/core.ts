@@ -2,9 +2,9 @@
 
 import type { Track } from '../../shared/track';
 import { isSameTrack } from '../../shared/track-id';
-import { getTrackThumbUrl } from '../library/covers';
-import { isFavorite, toggleFavoriteTrack } from '../library/favorites';
-import { performSearch } from '../library/search';
+import { getTrackThumbUrl } from '../library/covers/covers';
+import { isFavorite, toggleFavoriteTrack } from '../library/favorites/favorites';
+import { performSearch } from '../library/search/search';
 import { formatDuration } from '../player/duration';
 import { seekTo } from '../player/place';
 import { updateQueueBadge } from '../player/queue-badge';

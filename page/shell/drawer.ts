@@ -1,7 +1,7 @@
 /** The side drawer over the content: the playing song with its lyrics, or the queue. */
 
-import { ROW_HEIGHT } from '../library/list-window';
-import { renderQueueView } from '../library/play-views';
+import { ROW_HEIGHT } from '../library/songs/list-window';
+import { renderQueueView } from '../library/songs/play-views';
 import { syncWakeLock } from '../player/neighbours';
 import { wakeRenderLoop } from '../player/sound/render-loop';
 import { openDialogs } from './dialogs';

@@ -3,7 +3,7 @@
  * default action, and whoever comes later leaves claimed keys alone.
  */
 
-import { closeTrackContextMenu } from '../library/song-menu';
+import { closeTrackContextMenu } from '../library/songs/song-menu';
 import { playNext, playPrev } from '../player/queue-moves';
 import { seekBy } from '../player/scrubber';
 import { togglePlayPause } from '../player/transport';

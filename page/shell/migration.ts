@@ -1,7 +1,7 @@
 /** Brings lists that older versions stored up to date: every song knows when it was added. */
 
-import { dedupeFavoriteTracks } from '../library/same-song';
-import { backfillAddedAt } from '../library/track-sort';
+import { dedupeFavoriteTracks } from '../library/favorites/same-song';
+import { backfillAddedAt } from '../library/songs/track-sort';
 import { isRecord } from './base';
 import { state } from './state';
 

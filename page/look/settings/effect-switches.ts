@@ -1,6 +1,6 @@
 /** The on/off settings that code asks for by name, with what each of them changes at once. */
 
-import { listThumb } from '../../library/cover-sizes';
+import { listThumb } from '../../library/covers/cover-sizes';
 import { getAdv, setAdv } from '../../shell/base';
 import { state } from '../../shell/state';
 import { switchView } from '../../shell/views';

@@ -1,6 +1,6 @@
 /** The presets in the drawer under the navigation. */
 
-import { actAsButton } from '../../../library/home-card';
+import { actAsButton } from '../../../library/act-as-button';
 import { make } from '../../../library/make';
 import { el } from '../../../shell/elements';
 import { icon } from '../../../shell/icons';

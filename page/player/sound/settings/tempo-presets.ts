@@ -1,6 +1,6 @@
 /** Named speeds under the speed sliders: six of ours and the listener's own. */
 
-import { actAsButton } from '../../../library/home-card';
+import { actAsButton } from '../../../library/act-as-button';
 import { make } from '../../../library/make';
 import { safeJson } from '../../../shell/base';
 import { byId } from '../../../shell/elements';

@@ -1,6 +1,6 @@
-import { normalizeSearch } from '../../shared/search-text';
-import type { Track } from '../../shared/track';
-import { remembering } from './remembering';
+import { normalizeSearch } from '../../../shared/search-text';
+import type { Track } from '../../../shared/track';
+import { remembering } from '../remembering';
 
 const folded = remembering(normalizeSearch);
 

@@ -1,12 +1,12 @@
 /** Song lists of any length: only the rows around the visible part exist. */
 
-import type { Track } from '../../shared/track';
-import { getTrackCanonicalId } from '../../shared/track-id';
-import { byId } from '../shell/elements';
-import { state } from '../shell/state';
-import { I18N } from '../shell/words';
+import type { Track } from '../../../shared/track';
+import { getTrackCanonicalId } from '../../../shared/track-id';
+import { byId } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { I18N } from '../../shell/words';
+import { make } from '../make';
 import { type ListWindow, listWindow, ROW_HEIGHT } from './list-window';
-import { make } from './make';
 import {
   createTrackRow,
   fillTrackRow,

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { fakePlayer, queueIds, song } from '../player/fake-player';
-import { shuffleBag } from '../player/shuffle';
-import { playTrack } from '../player/start';
-import type { QueuedTrack } from '../shell/records';
-import { state } from '../shell/state';
+import { fakePlayer, queueIds, song } from '../../player/fake-player';
+import { shuffleBag } from '../../player/shuffle';
+import { playTrack } from '../../player/start';
+import type { QueuedTrack } from '../../shell/records';
+import { state } from '../../shell/state';
 import { addSongToQueue, playSongNext } from './queue-actions';
 import { playRow } from './row-play';
 

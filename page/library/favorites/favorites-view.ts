@@ -1,10 +1,10 @@
-import { el } from '../shell/elements';
-import { state } from '../shell/state';
-import { whenShown } from '../shell/views';
-import { I18N } from '../shell/words';
-import { filterTracks } from './filter-tracks';
-import { setUpSortMenu, sortTracksFor, syncSortMenu } from './sort-menus';
-import { renderTracks } from './track-list';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { whenShown } from '../../shell/views';
+import { I18N } from '../../shell/words';
+import { filterTracks } from '../songs/filter-tracks';
+import { setUpSortMenu, sortTracksFor, syncSortMenu } from '../songs/sort-menus';
+import { renderTracks } from '../songs/track-list';
 
 export function renderFavoritesView(): void {
   const { favorites } = state;

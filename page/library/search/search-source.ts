@@ -1,9 +1,9 @@
 /** Where searches look: YouTube, YouTube Music or SoundCloud. */
 
-import { byId, el } from '../shell/elements';
-import type { SearchSource } from '../shell/records';
-import { state } from '../shell/state';
-import { markOption, setUpDropdown } from './dropdown';
+import { byId, el } from '../../shell/elements';
+import type { SearchSource } from '../../shell/records';
+import { state } from '../../shell/state';
+import { markOption, setUpDropdown } from '../dropdown';
 import { performSearch } from './search';
 
 const SOURCES: Record<SearchSource, string> = {

@@ -1,10 +1,10 @@
 /** The sort menus: a hidden choice list holds the order, a drop-down of our own stands in front of it. */
 
-import type { Track } from '../../shared/track';
-import { byId } from '../shell/elements';
-import { I18N } from '../shell/words';
-import { markOption, setUpDropdown } from './dropdown';
-import { make } from './make';
+import type { Track } from '../../../shared/track';
+import { byId } from '../../shell/elements';
+import { I18N } from '../../shell/words';
+import { markOption, setUpDropdown } from '../dropdown';
+import { make } from '../make';
 import {
   type LibraryItem,
   type LibraryKind,

@@ -1,10 +1,10 @@
 /** Keeps the library's covers working: what loads in place of a dead cover is saved with the song. */
 
-import type { Track } from '../../shared/track';
-import { getTrackCanonicalId } from '../../shared/track-id';
-import { songsToJson } from '../player/stored-songs';
-import { getTrackArt } from '../player/track-art';
-import { state } from '../shell/state';
+import type { Track } from '../../../shared/track';
+import { getTrackCanonicalId } from '../../../shared/track-id';
+import { songsToJson } from '../../player/stored-songs';
+import { getTrackArt } from '../../player/track-art';
+import { state } from '../../shell/state';
 import { framesOf } from './cover-sizes';
 import { trackYoutubeId } from './covers';
 

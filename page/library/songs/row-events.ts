@@ -1,13 +1,13 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
-import { openDownloadModal } from '../imports/download-dialog';
-import { prepareTrack } from '../player/warm-up';
-import { api } from '../shell/api';
-import { state } from '../shell/state';
-import { showToast } from '../shell/toasts';
-import { Tm } from '../shell/words';
-import { toggleFavoriteTrack, updateLocalBadge } from './favorites';
-import { renderLocalView } from './local-files';
+import { openDownloadModal } from '../../imports/download-dialog';
+import { prepareTrack } from '../../player/warm-up';
+import { api } from '../../shell/api';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+import { toggleFavoriteTrack, updateLocalBadge } from '../favorites/favorites';
+import { renderLocalView } from '../local-files';
 import { playRow } from './row-play';
 import { openTrackContextMenu } from './song-menu';
 import { renderTracks } from './track-list';

@@ -1,6 +1,6 @@
 /** The picture services offer every cover in several sizes, told apart by their addresses. */
 
-import { getAdv } from '../shell/base';
+import { getAdv } from '../../shell/base';
 
 /** Where YouTube keeps its frames; old addresses name numbered copies of the host. */
 const FRAMES = 'https://i.ytimg.com/vi';

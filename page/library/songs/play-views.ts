@@ -1,9 +1,9 @@
 /** The lists that playing fills: what was heard, and what comes next. */
 
-import type { Track } from '../../shared/track';
-import { el } from '../shell/elements';
-import { state } from '../shell/state';
-import { whenShown } from '../shell/views';
+import type { Track } from '../../../shared/track';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { whenShown } from '../../shell/views';
 import { renderTracks } from './track-list';
 
 let drawnQueue: { list: readonly Track[]; length: number } | null = null;

@@ -1,9 +1,9 @@
 /** Which pictures show a song, best first. Stored songs often carry no cover, or one that is gone. */
 
-import type { Track } from '../../shared/track';
-import type { SongLike } from '../../shared/track-id';
-import { getTrackArt } from '../player/track-art';
-import { apiBase, apiUrl, tokenUrl } from '../shell/api';
+import type { Track } from '../../../shared/track';
+import type { SongLike } from '../../../shared/track-id';
+import { getTrackArt } from '../../player/track-art';
+import { apiBase, apiUrl, tokenUrl } from '../../shell/api';
 import { artVariants, framesOf } from './cover-sizes';
 
 /** Imported and synchronised songs name their cover in several ways. */

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Track } from '../../shared/track';
-import { getTrackCanonicalId, type SongLike } from '../../shared/track-id';
-import { createState, state } from '../shell/state';
+import type { Track } from '../../../shared/track';
+import { getTrackCanonicalId, type SongLike } from '../../../shared/track-id';
+import { createState, state } from '../../shell/state';
 import { artVariants, cardThumb, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, trackArtCandidates, trackYoutubeId } from './covers';
 

@@ -3,9 +3,9 @@
  * ids: an album's list, the upload that was found for it, another search source.
  */
 
-import type { Track } from '../../shared/track';
-import type { SongLike } from '../../shared/track-id';
-import { remembering } from './remembering';
+import type { Track } from '../../../shared/track';
+import type { SongLike } from '../../../shared/track-id';
+import { remembering } from '../remembering';
 
 const VIDEO_ID = /^[\w-]{11}$/;
 const YOUTUBE_PREFIX = /^(?:youtube|ytmusic|ytm|yt):/i;

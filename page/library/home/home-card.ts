@@ -1,8 +1,9 @@
 /** The card of the home's rows and of every grid: a sleeve with a title under it. */
 
-import { showName } from '../player/song-text';
-import { icon } from '../shell/icons';
-import { make } from './make';
+import { showName } from '../../player/song-text';
+import { icon } from '../../shell/icons';
+import { actAsButton } from '../act-as-button';
+import { make } from '../make';
 
 interface HomeCard {
   /** The picture; a note stands in for a missing one. */
@@ -23,17 +24,4 @@ export function homeCard({ cover, title, sub, onClick }: HomeCard): HTMLElement 
   const card = make('div', 'sp-card mix-card', art, play, make('div', 'sp-card-text', name, line));
   actAsButton(card, onClick);
   return card;
-}
-
-/** For what isn't a button to the browser. One that acted before does the new thing from now on. */
-export function actAsButton(element: HTMLElement, run: () => void): void {
-  element.setAttribute('role', 'button');
-  element.tabIndex = 0;
-  element.onclick = run;
-  element.onkeydown = (event) => {
-    const isPress = event.key === 'Enter' || event.key === ' ';
-    if (!isPress || event.defaultPrevented || event.target !== element) return;
-    event.preventDefault();
-    run();
-  };
 }

@@ -1,11 +1,11 @@
 /** The menu of a song, wherever its row stands. */
 
-import { openDownloadModal } from '../imports/download-dialog';
-import { icon } from '../shell/icons';
-import { I18N } from '../shell/words';
-import { isFavorite, toggleFavoriteTrack } from './favorites';
-import { make } from './make';
-import { moveThroughMenu } from './menu-keys';
+import { openDownloadModal } from '../../imports/download-dialog';
+import { icon } from '../../shell/icons';
+import { I18N } from '../../shell/words';
+import { isFavorite, toggleFavoriteTrack } from '../favorites/favorites';
+import { make } from '../make';
+import { moveThroughMenu } from '../menu-keys';
 import { addSongToQueue, playSongNext } from './queue-actions';
 import { playRow } from './row-play';
 import type { RowSong } from './track-row';

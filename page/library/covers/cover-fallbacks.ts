@@ -1,7 +1,7 @@
 /** A picture that fails gives way to the song's next one; a cover that works is kept for the next time. */
 
-import type { Track } from '../../shared/track';
-import { icon } from '../shell/icons';
+import type { Track } from '../../../shared/track';
+import { icon } from '../../shell/icons';
 import { artVariants, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, isOwnCover, trackArtCandidates } from './covers';
 import { rememberTrackArt } from './saved-covers';

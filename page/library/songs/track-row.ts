@@ -1,14 +1,14 @@
 /** The one row in which a song stands, whatever the list. */
 
-import { isTrackExplicit } from '../../shared/library-rules';
-import type { Track } from '../../shared/track';
-import { getTrackCanonicalId } from '../../shared/track-id';
-import { formatDuration } from '../player/duration';
-import { showName } from '../player/song-text';
-import { icon } from '../shell/icons';
-import { songCover } from './cover-fallbacks';
-import { fillHeart, isFavorite } from './favorites';
-import { make } from './make';
+import { isTrackExplicit } from '../../../shared/library-rules';
+import type { Track } from '../../../shared/track';
+import { getTrackCanonicalId } from '../../../shared/track-id';
+import { formatDuration } from '../../player/duration';
+import { showName } from '../../player/song-text';
+import { icon } from '../../shell/icons';
+import { songCover } from '../covers/cover-fallbacks';
+import { fillHeart, isFavorite } from '../favorites/favorites';
+import { make } from '../make';
 
 /** Which list it is. A click on one of its songs plays by that. */
 export type TrackListContext =

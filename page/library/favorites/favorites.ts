@@ -1,13 +1,13 @@
 /** The listener's favourite songs: one copy of each, newest first unless they were dragged into another order. */
 
-import type { Track } from '../../shared/track';
-import { songsToJson } from '../player/stored-songs';
-import { el } from '../shell/elements';
-import type { QueuedTrack } from '../shell/records';
-import { state } from '../shell/state';
+import type { Track } from '../../../shared/track';
+import { songsToJson } from '../../player/stored-songs';
+import { el } from '../../shell/elements';
+import type { QueuedTrack } from '../../shell/records';
+import { state } from '../../shell/state';
+import { showHearts } from '../songs/track-list';
 import { renderFavoritesView } from './favorites-view';
 import { SongIndex } from './same-song';
-import { showHearts } from './track-list';
 
 const DRAW_FIRST_MS = 50;
 

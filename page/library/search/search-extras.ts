@@ -1,16 +1,17 @@
 /** What a search finds besides songs: the artist who was meant, and albums. */
 
-import type { Track } from '../../shared/track';
-import { normalizeImportText } from '../imports/import-text';
-import { showName } from '../player/song-text';
-import { apiBase } from '../shell/api';
-import { byId } from '../shell/elements';
-import { I18N } from '../shell/words';
-import { cardThumb } from './cover-sizes';
-import { actAsButton, homeCard } from './home-card';
-import { make } from './make';
-import { type Album, openAlbum, openArtistProfile } from './neighbours';
-import { bindHorizontalWheel, updateRowFade } from './sideways-rows';
+import type { Track } from '../../../shared/track';
+import { normalizeImportText } from '../../imports/import-text';
+import { showName } from '../../player/song-text';
+import { apiBase } from '../../shell/api';
+import { byId } from '../../shell/elements';
+import { I18N } from '../../shell/words';
+import { actAsButton } from '../act-as-button';
+import { cardThumb } from '../covers/cover-sizes';
+import { homeCard } from '../home/home-card';
+import { bindHorizontalWheel, updateRowFade } from '../home/sideways-rows';
+import { make } from '../make';
+import { type Album, openAlbum, openArtistProfile } from '../neighbours';
 
 interface ArtistAnswer {
   success?: boolean;

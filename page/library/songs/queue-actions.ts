@@ -1,14 +1,14 @@
 /** Songs that the listener puts into the queue. Copies go in: a song can stand there twice. */
 
-import type { Track } from '../../shared/track';
-import { isSameTrack } from '../../shared/track-id';
-import { updateQueueBadge } from '../player/queue-badge';
-import { shuffleBag } from '../player/shuffle';
-import { playTrack } from '../player/start';
-import { ownQueueEnd } from '../shell/neighbours';
-import { state } from '../shell/state';
-import { showToast } from '../shell/toasts';
-import { Tm } from '../shell/words';
+import type { Track } from '../../../shared/track';
+import { isSameTrack } from '../../../shared/track-id';
+import { updateQueueBadge } from '../../player/queue-badge';
+import { shuffleBag } from '../../player/shuffle';
+import { playTrack } from '../../player/start';
+import { ownQueueEnd } from '../../shell/neighbours';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
 import { renderQueueView } from './play-views';
 
 export function playSongNext(track: Track): void {

@@ -1,9 +1,9 @@
 /** What a click on a song row plays, and with which queue. */
 
-import type { Track } from '../../shared/track';
-import { isSameTrack } from '../../shared/track-id';
-import { playTrack } from '../player/start';
-import { state } from '../shell/state';
+import type { Track } from '../../../shared/track';
+import { isSameTrack } from '../../../shared/track-id';
+import { playTrack } from '../../player/start';
+import { state } from '../../shell/state';
 import { sortTracksFor } from './sort-menus';
 import type { RowSong } from './track-row';
 

@@ -1,6 +1,6 @@
 /** The orders in which song lists and the library's tabs can be shown. No list is changed: a sorted one is new. */
 
-import type { Track } from '../../shared/track';
+import type { Track } from '../../../shared/track';
 
 export const TRACK_SORT_MODES = [
   'manual',

@@ -1,23 +1,23 @@
 /** The home's first rows: what the listener likes and heard last, to go on from. */
 
-import { normalizeSearch } from '../../shared/search-text';
-import type { Track } from '../../shared/track';
-import { getTrackCanonicalId, isSameTrack } from '../../shared/track-id';
-import { showName } from '../player/song-text';
-import { playTrack } from '../player/start';
-import { byId } from '../shell/elements';
-import { on } from '../shell/events';
-import { icon } from '../shell/icons';
-import { state } from '../shell/state';
-import { switchView, whenShown } from '../shell/views';
-import { I18N } from '../shell/words';
-import { songCover } from './cover-fallbacks';
-import { cardThumb } from './cover-sizes';
+import { normalizeSearch } from '../../../shared/search-text';
+import type { Track } from '../../../shared/track';
+import { getTrackCanonicalId, isSameTrack } from '../../../shared/track-id';
+import { showName } from '../../player/song-text';
+import { playTrack } from '../../player/start';
+import { byId } from '../../shell/elements';
+import { on } from '../../shell/events';
+import { icon } from '../../shell/icons';
+import { state } from '../../shell/state';
+import { switchView, whenShown } from '../../shell/views';
+import { I18N } from '../../shell/words';
+import { songCover } from '../covers/cover-fallbacks';
+import { cardThumb } from '../covers/cover-sizes';
+import { make } from '../make';
+import { isShowingResults } from '../search/search';
+import { beat } from '../songs/track-row';
 import { homeCard } from './home-card';
-import { make } from './make';
-import { isShowingResults } from './search';
 import { bindHorizontalWheel } from './sideways-rows';
-import { beat } from './track-row';
 
 const SLEEVES = 8;
 const TILES = 5;

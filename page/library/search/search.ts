@@ -1,15 +1,15 @@
 /** The search. Its results take the place of the home's own content until the search box is emptied. */
 
-import { api } from '../shell/api';
-import { getAdv } from '../shell/base';
-import { byId, el } from '../shell/elements';
-import { state } from '../shell/state';
-import { showToast } from '../shell/toasts';
-import { switchView } from '../shell/views';
-import { Tm } from '../shell/words';
-import { renderHome } from './home';
+import { api } from '../../shell/api';
+import { getAdv } from '../../shell/base';
+import { byId, el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { switchView } from '../../shell/views';
+import { Tm } from '../../shell/words';
+import { renderHome } from '../home/home';
+import { renderNotice, renderTracks, renderWaiting } from '../songs/track-list';
 import { emptySearchExtras, fetchAlbumsForSearch, fetchArtistCardForSearch } from './search-extras';
-import { renderNotice, renderTracks, renderWaiting } from './track-list';
 
 const MAX_RESULTS = 20;
 /** Shorter ones name no artist and no album. */
