@@ -12,7 +12,6 @@ import { state } from '../../shell/state';
 import { switchView, whenShown } from '../../shell/views';
 import { I18N } from '../../shell/words';
 import { songCover } from '../covers/cover-fallbacks';
-import { cardThumb } from '../covers/cover-sizes';
 import { make } from '../make';
 import { isShowingResults } from '../search/search';
 import { beat } from '../songs/track-row';
@@ -22,17 +21,17 @@ import { bindHorizontalWheel } from './sideways-rows';
 const SLEEVES = 8;
 const TILES = 5;
 
-const tiles = new Map<HTMLElement, Track>();
+/** The songs on show, by their tiles and sleeves. */
+const shown = new Map<HTMLElement, Track>();
 
 export function renderHome(): void {
   if (isShowingResults()) return;
   const songs = songsToGoOnFrom(SLEEVES + TILES);
-  tiles.clear();
+  shown.clear();
   byId('section-quick-access')?.replaceChildren(
     ...(state.favorites.length ? [likedTile()] : []),
     ...songs.slice(SLEEVES).map((track) => songTile(track, songs)),
   );
-  markPlayingTile();
 
   const shelf = byId('section-made-for-you');
   const row = byId('row-made-for-you');
@@ -40,6 +39,7 @@ export function renderHome(): void {
   byId('btn-new-mixes')?.classList.add('hidden');
   row?.replaceChildren(...songs.slice(0, SLEEVES).map((track) => sleeve(track, songs)));
   if (row) bindHorizontalWheel(row);
+  markPlaying();
 }
 
 /** The last songs heard, each once whatever source it came from; new favourites where there are few. */
@@ -56,8 +56,11 @@ function songsToGoOnFrom(count: number): Track[] {
 
 function sleeve(track: Track, songs: readonly Track[]): HTMLElement {
   const { title, artist: sub } = track;
-  const cover = songCover(track, '', cardThumb);
-  return homeCard({ cover, title, sub, onClick: () => play(track, songs) });
+  // As large as it comes: these sleeves are the page.
+  const cover = songCover(track, '', (full) => full);
+  const card = homeCard({ cover, title, sub, onClick: () => play(track, songs) });
+  shown.set(card, track);
+  return card;
 }
 
 function songTile(track: Track, songs: readonly Track[]): HTMLElement {
@@ -66,7 +69,7 @@ function songTile(track: Track, songs: readonly Track[]): HTMLElement {
   showName(artist, track.artist);
   const tile = quickTile(make('span', 'quick-art', songCover(track)), title, artist);
   tile.addEventListener('click', () => play(track, songs));
-  tiles.set(tile, track);
+  shown.set(tile, track);
   return tile;
 }
 
@@ -89,17 +92,17 @@ function play(track: Track, songs: readonly Track[]): void {
   void playTrack(track, songs, songs.indexOf(track));
 }
 
-function markPlayingTile(): void {
-  for (const [tile, track] of tiles) {
+function markPlaying(): void {
+  for (const [place, track] of shown) {
     const isPlaying = isSameTrack(track, state.currentTrack);
-    tile.classList.toggle('playing', isPlaying);
-    tile.querySelector('.beat')?.remove();
-    if (isPlaying) tile.querySelector('.quick-sub')?.prepend(beat());
+    place.classList.toggle('playing', isPlaying);
+    place.querySelector('.beat')?.remove();
+    if (isPlaying) place.querySelector('.quick-sub, .sp-card-sub')?.prepend(beat());
   }
 }
 
 export function setUpHome(): void {
   whenShown('discover', renderHome);
-  on('plovik:track', markPlayingTile);
+  on('plovik:track', markPlaying);
   renderHome();
 }
