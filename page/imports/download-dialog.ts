@@ -90,7 +90,9 @@ function setDownloadFormat(given: string | null | undefined): void {
 
 function markChip(chips: string, field: string, value: string): void {
   for (const chip of document.querySelectorAll<HTMLElement>(chips)) {
-    chip.classList.toggle('active', chip.dataset[field] === value);
+    const isChosen = chip.dataset[field] === value;
+    chip.classList.toggle('active', isChosen);
+    chip.setAttribute('aria-pressed', String(isChosen));
   }
 }
 
@@ -175,6 +177,7 @@ export function setUpDownloads(): void {
     });
   }
   setDownloadFormat(localStorage.getItem(FORMAT_KEY));
+  markChip('.quality-chip', 'quality', selectedQuality);
 
   for (const button of [el.btnCloseDownloadModal, el.btnCancelDownload]) {
     button?.addEventListener('click', () => cancelCurrentDownload() || closeModal(el.downloadModal));

@@ -30,13 +30,19 @@ export async function handleLibraryAdd({ request, response }: Call): Promise<voi
   const body = await readJsonBody(request, response);
   if (!body) return;
   const given: Partial<LibraryAddition>[] = Array.isArray(body.items) ? body.items : [];
-  const added = (await Promise.all(given.map(itemFrom))).filter((item) => item !== null);
+  // One time for all: an album's songs keep their order in the list.
+  const now = Date.now();
+  const items = await Promise.all(given.map((addition) => itemFrom(addition, now)));
+  const added = items.filter((item) => item !== null);
   for (const item of added) libraryIndex.set(item.id, item);
   saveLibrary();
   sendJson(response, 200, { success: true, count: added.length });
 }
 
-async function itemFrom(addition: Partial<LibraryAddition> | null): Promise<LibraryItem | null> {
+async function itemFrom(
+  addition: Partial<LibraryAddition> | null,
+  addedAt: number,
+): Promise<LibraryItem | null> {
   const { id, file, name, ext } = addition ?? {};
   if (typeof id !== 'string' || !id || id === '__proto__') return null;
   if (typeof file !== 'string' || !COPIED_FILE.test(file)) return null;
@@ -49,7 +55,7 @@ async function itemFrom(addition: Partial<LibraryAddition> | null): Promise<Libr
     ext: typeof ext === 'string' && ext ? ext : extensionOf(file),
     ...names,
     duration: 0,
-    addedAt: Date.now(),
+    addedAt,
   };
 }
 
