@@ -116,8 +116,13 @@ export function setUpPageSide(side: PageSide): void {
   });
   addEventListener('blur', () => tell({ kind: 'window', event: 'blur' }));
   addEventListener('resize', () => tell({ kind: 'window', event: 'resize' }));
-  // A window that was moved says nothing; its person's pointer is back in the page soon after.
-  document.addEventListener('mouseenter', () => tell({ kind: 'window', event: 'resize' }));
+  // A window that was moved says nothing; the pointer's next movement in it gives it away.
+  let place = { x: screenX, y: screenY };
+  addEventListener('pointermove', () => {
+    if (screenX === place.x && screenY === place.y) return;
+    place = { x: screenX, y: screenY };
+    tell({ kind: 'window', event: 'resize' });
+  });
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) tell({ kind: 'window', event: 'visible' });
   });

@@ -107,7 +107,7 @@ describe.skipIf(!inWorld)('the ground', () => {
         JSON.parse(readFileSync(join(app.home, 'config/SELVO/window-state.json'), 'utf8')).bounds;
       await app.placeWindow(size);
       await eventually(saved).toMatchObject(size);
-      // Moving alone changes nothing that a page could notice until the pointer is back in it.
+      // Of a mere move a page learns only with the pointer's next movement.
       await app.placeWindow(place);
       await page.mouse.move(10, 10);
       await eventually(saved).toMatchObject({ x: place.left, y: place.top });
