@@ -1,6 +1,7 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { readFileSync, writeFileSync } from 'node:fs';
+import { text } from 'node:stream/consumers';
 import type { Rectangle } from './browser-window';
 import type { ScreenSize } from './engine';
 
@@ -40,7 +41,7 @@ interface DialogOptions {
  * Dialogs are the desktop's own where it offers a program for them. PLOVIK_DIALOG_ANSWERS names a file
  * with a JSON list of paths (or null) that answer the next dialogs, for runs without a person.
  */
-function ask(args: string[]): string[] | null {
+async function ask(args: string[]): Promise<string[] | null> {
   const prepared = process.env.PLOVIK_DIALOG_ANSWERS;
   if (prepared) {
     const answers = JSON.parse(readFileSync(prepared, 'utf8')) as (string | string[] | null)[];
@@ -48,9 +49,15 @@ function ask(args: string[]): string[] | null {
     writeFileSync(prepared, JSON.stringify(answers));
     return answer === null ? null : [answer].flat();
   }
-  const { status, stdout, error } = spawnSync('zenity', args, { encoding: 'utf8' });
-  if (error) missing('the file dialog (install zenity)');
-  return status === 0 ? stdout.trim().split('|') : null;
+  const child = spawn('zenity', [...args, '--separator=\n'], { stdio: ['ignore', 'pipe', 'ignore'] });
+  const [paths, code] = await Promise.all([
+    text(child.stdout),
+    new Promise<number | null>((resolve, reject) => {
+      child.on('exit', resolve);
+      child.on('error', () => reject(new Error('There is no file dialog here: install zenity')));
+    }),
+  ]);
+  return code === 0 ? paths.trimEnd().split('\n') : null;
 }
 
 /** The window is optional and comes first, as in Electron. */
@@ -62,12 +69,12 @@ export const dialog = {
     const args = ['--file-selection', `--title=${title}`];
     if (properties.includes('openDirectory')) args.push('--directory');
     if (properties.includes('multiSelections')) args.push('--multiple');
-    const paths = ask(args);
+    const paths = await ask(args);
     return { canceled: !paths, filePaths: paths ?? [] };
   },
   async showSaveDialog(...given: unknown[]): Promise<{ canceled: boolean; filePath: string }> {
     const { title = 'SELVO', defaultPath = '' } = optionsOf(given);
-    const paths = ask(['--file-selection', '--save', `--title=${title}`, `--filename=${defaultPath}`]);
+    const paths = await ask(['--file-selection', '--save', `--title=${title}`, `--filename=${defaultPath}`]);
     return { canceled: !paths, filePath: paths?.[0] ?? '' };
   },
   async showMessageBox(...given: unknown[]): Promise<{ response: number; checkboxChecked: boolean }> {
