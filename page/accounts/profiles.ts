@@ -146,7 +146,7 @@ function listProfiles(): Profile[] {
 function readProfiles(storage: Pick<Storage, 'getItem'>): Profile[] {
   let stored: unknown;
   try {
-    stored = JSON.parse(storage.getItem(LIST_KEY) ?? '');
+    stored = JSON.parse(storage.getItem(LIST_KEY) ?? 'null');
   } catch {
     stored = null;
   }

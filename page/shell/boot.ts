@@ -16,11 +16,14 @@ export function isBooting(): boolean {
 
 export function beginBoot(): void {
   booting = true;
-  const end = () =>
+  const end = () => {
+    // Hidden by its markup: under the boot cover, half a page would be laid out and drawn again and again.
+    document.body.style.removeProperty('display');
     requestAnimationFrame(() => {
       booting = false;
       document.body.classList.remove('no-nav-transition');
     });
+  };
   on('plovik:ready', end, { once: true });
   setTimeout(end, LONGEST_BOOT_MS);
 }
