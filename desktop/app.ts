@@ -55,7 +55,10 @@ class App extends EventEmitter {
   async start(onScreen: (screen: ScreenSize) => void): Promise<void> {
     const folder = join(this.getPath('userData'), 'engine');
     mkdirSync(folder, { recursive: true });
-    const engine = await Engine.start({ folder, switches: this.commandLine.forBrowser() });
+    const starting = Engine.start({ folder, switches: this.commandLine.forBrowser() });
+    // The first call takes a while, and nobody waits for it now.
+    this.getLocale();
+    const engine = await starting;
     this.engine = engine;
     engine.onExit(() => {
       // The person closed the browser's window, or it fell over: either way nothing is left to show.
