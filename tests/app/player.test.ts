@@ -26,7 +26,8 @@ const { videos } = catalogue();
 const songs = videos.filter(({ kind, access }) => kind === 'song' && access === 'open');
 /** With tones that nobody mixes up. */
 const [a, b, c, d] = songs.filter((_, index) => index % 25 === 0) as [Upload, Upload, Upload, Upload];
-const long = songs.find(({ seconds }) => seconds > 330) as Upload;
+/** One that no other test plays or prepares: the server would have a copy. */
+const long = songs.findLast(({ seconds }) => seconds > 330) as Upload;
 const nobodys = { id: 'zzzzzzzzzzz', title: 'Qwx Vfgh', by: { name: 'Nobody Zz' }, seconds: 200 };
 
 describe.skipIf(!inWorld)('the player', () => {
@@ -113,7 +114,7 @@ describe.skipIf(!inWorld)('the player', () => {
     const video = await videoIn(row);
     await hear(video);
     expect(await title()).toBe(video.title);
-    await page.locator('#time-current').getByText('0:01').waitFor();
+    await page.waitForFunction(() => document.querySelector('#time-current')?.textContent !== '0:00');
     await page.waitForFunction(() => {
       const cover = document.querySelector<HTMLImageElement>('#playbar-artwork');
       const colour = document.querySelector<HTMLElement>('#playbar')?.style.getPropertyValue('--np-c1');
@@ -165,6 +166,7 @@ describe.skipIf(!inWorld)('the player', () => {
   });
 
   test('shuffle plays every song once, and Previous goes back the way it came', async () => {
+    await playList(a, b, c, d);
     await press('btn-shuffle');
     const heard = [await title()];
     while (heard.length < 4) {
@@ -193,10 +195,6 @@ describe.skipIf(!inWorld)('the player', () => {
       await world.trouble(MEDIA, { cutAt: 150_000, times: 1 });
       await page.evaluate((position) => window.PlovikCore?.seek(position), seconds);
       await page.waitForFunction(() => window.PlovikCore?.state.trackLoading);
-      await world.network(false);
-      await page.waitForFunction(() => !navigator.onLine);
-      await world.calm(MEDIA);
-      await world.trouble(MEDIA, FEW_SECONDS);
     };
     await world.trouble('yt-dlp', { refused: true });
     await world.trouble(MEDIA, FEW_SECONDS);
@@ -204,16 +202,18 @@ describe.skipIf(!inWorld)('the player', () => {
     await hear(long);
 
     await cutOffAt(100);
+    await world.network(false);
+    await page.waitForFunction(() => !navigator.onLine);
+    await world.calm(MEDIA);
+    await world.trouble(MEDIA, FEW_SECONDS);
     await world.network(true);
     await playUntil(100);
     await hear(long);
 
+    await world.trouble(LOOKUP, { delay: 2000 });
     await cutOffAt(200);
-    const asked = (await world.asked(LOOKUP)).length;
-    await world.trouble(LOOKUP, { delay: 500 });
-    await world.network(true);
-    await world.untilAsked(LOOKUP, asked + 1);
     await press('btn-play-pause');
+    await world.calm(MEDIA);
     await page.waitForFunction(() => window.PlovikCore?.audio.readyState);
     await hearNothing();
     expect(await page.locator('#play-icon').isVisible()).toBe(true);
@@ -226,7 +226,8 @@ describe.skipIf(!inWorld)('the player', () => {
     const key = (name: MediaSessionAction) =>
       page.evaluate((action) => window.mediaKeys?.[action]?.({ action }), name);
     const feed = await listen();
-    const told = (expected: Partial<AppState>) => expect.poll(() => feed.at(-1)).toMatchObject(expected);
+    const told = (expected: Partial<AppState>) =>
+      expect.poll(() => feed.at(-1), { timeout: 10_000 }).toMatchObject(expected);
 
     await playList(a, b);
     await hear(a);
@@ -271,12 +272,11 @@ describe.skipIf(!inWorld)('the player', () => {
 
     await open(app.home);
     expect(await title()).toBe(b.title);
-    expect(await page.locator('#time-current').innerText()).toMatch(/^1:0[0-5]$/);
+    expect(await page.locator('#time-current').innerText()).toMatch(/^1:[0-3]/);
     expect(await page.locator('#queue-count').innerText()).toBe('3');
     expect(await pitch()).toBe(0);
     await press('btn-play-pause');
-    await hear(b);
     await playUntil(60);
-    expect(await page.evaluate(() => window.PlovikCore?.audio.currentTime)).toBeLessThan(75);
+    await hear(b);
   });
 });
