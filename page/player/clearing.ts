@@ -14,7 +14,7 @@ import { resetShuffle } from './shuffle';
 /** How long a deletion can be taken back. */
 export const UNDO_MS = 6000;
 
-export function clearHistory(): void {
+function clearHistory(): void {
   const cleared = state.history;
   if (!cleared.length) return;
   setHistory([]);
@@ -27,7 +27,7 @@ export function clearHistory(): void {
 }
 
 /** The playing song stays, and plays on. */
-export function clearQueue(): void {
+function clearQueue(): void {
   const track = state.currentTrack;
   const gone = state.queue.length - (track ? 1 : 0);
   state.queue = track ? [track] : [];

@@ -1,6 +1,5 @@
 /** Songs known only by name (from charts and imports) are searched for, once, before they can play. */
 
-import { normalizeSearch } from '../../shared/search-text';
 import type { Track } from '../../shared/track';
 import { matchQueries, pickBestMatch, scoreCandidate } from '../../shared/track-match';
 import { api } from '../shell/api';
@@ -34,7 +33,7 @@ export function lookupByQuery(track: Track): Promise<Track | null> {
   return lookup;
 }
 
-export async function findByQuery(track: Track): Promise<Track | null> {
+async function findByQuery(track: Track): Promise<Track | null> {
   const [main = '', ...others] = matchQueries(track);
   const tries: [string, Source][] = [
     [track.searchQuery ?? '', 'youtube'],
@@ -59,11 +58,6 @@ async function search(q: string, platform: Source): Promise<Track[]> {
   } catch {
     return [];
   }
-}
-
-/** `query` is folded already, once for a whole list. */
-export function matchesTrackQuery(track: Track, query: string): boolean {
-  return !query || [track.title, track.artist].some((text) => normalizeSearch(text).includes(query));
 }
 
 /** A quick skip costs nothing, and finding a stream takes a few seconds. */

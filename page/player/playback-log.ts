@@ -12,8 +12,7 @@ export function logPlaybackIssue(what: string, error?: unknown): string {
   return line;
 }
 
-export function describeMediaState(audio: HTMLAudioElement | null): string {
-  if (!audio) return 'no audio element';
+function describeMediaState(audio: HTMLAudioElement): string {
   const { error } = audio;
   const problem = error ? `${error.code}${error.message ? ` ${error.message}` : ''}` : 'none';
   return [

@@ -5,6 +5,7 @@ import * as toasts from '../shell/toasts';
 import { setUpElementEvents } from './element-events';
 import { type FakeAudio, type FakeServer, fakePlayer, queueIds, song, streamOf } from './fake-player';
 import { setTrackLoading } from './loading';
+import * as neighbours from './neighbours';
 import { playNext, playPrev } from './queue-moves';
 import { restoreQueueState, saveQueueState } from './queue-store';
 import { resetShuffle } from './shuffle';
@@ -348,6 +349,31 @@ test('My Wave that takes its time does not disturb the playing song', async () =
   setTrackLoading(true);
   await settle(40_000);
   expect(playing()).toBe('a');
+});
+
+test('My Wave learns once from a song left early, and nothing from one that failed', async () => {
+  const skipped: string[] = [];
+  vi.spyOn(neighbours, 'recordWaveSkip').mockImplementation(({ id }) => void skipped.push(id));
+  const more = ['b', 'gone', 'c'];
+  vi.spyOn(neighbours, 'extendMyWaveQueue').mockImplementation(async () => {
+    state.queue.push(...more.splice(0).map((id) => song(id)));
+    return true;
+  });
+  server.answers['/api/stream-info'] = (query) =>
+    query.get('id') === 'gone' ? { success: false, error: 'Gone' } : streamOf(query.get('id') ?? '');
+  const list = [song('a')];
+  void playTrack(list[0], list, 0);
+  state.myWaveActive = true;
+  await hear();
+  playNext();
+  await hear();
+  expect(playing()).toBe('b');
+  audio.currentTime = 12;
+  playNext();
+  await settle(1300);
+  await hear();
+  expect(playing()).toBe('c');
+  expect(skipped).toEqual(['a']);
 });
 
 test('the queue comes back paused, and Play goes on where it was', async () => {

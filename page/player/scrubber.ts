@@ -35,7 +35,7 @@ export function trackDuration(): number {
   return Number.isFinite(listed) ? listed : 0;
 }
 
-export function updateScrubberPositionFromEvent(event: PointerEvent): number | null {
+function updateScrubberPositionFromEvent(event: PointerEvent): number | null {
   const bar = el.scrubberTrack?.getBoundingClientRect();
   const duration = trackDuration();
   state.scrubberDragTargetTime = null;
@@ -58,7 +58,7 @@ function beginScrub(event: PointerEvent): void {
 }
 
 /** A released pointer seeks to where it is, one that was taken away to where it was last. */
-export function endScrub(event: PointerEvent | null, commit: boolean): void {
+function endScrub(event: PointerEvent | null, commit: boolean): void {
   if (!drag || (event && event.pointerId !== drag.pointerId)) return;
   const isSameSong = drag.token === state.loadToken;
   const target = commit && event ? updateScrubberPositionFromEvent(event) : state.scrubberDragTargetTime;

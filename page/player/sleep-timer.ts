@@ -72,7 +72,7 @@ function fadeOutAndPause(): void {
   }, FADE_STEP_MS);
 }
 
-export function updateSleepTimerUI(): void {
+function updateSleepTimerUI(): void {
   const label = el.sleepTimerStatus;
   if (!label) return;
   const timer = state.sleepTimer;

@@ -82,7 +82,7 @@ export function adopt(track: Track, found: Track): void {
   track.thumbnail ||= found.thumbnail;
 }
 
-export async function attachStream(track: Track, signal: AbortSignal, fresh: boolean): Promise<boolean> {
+async function attachStream(track: Track, signal: AbortSignal, fresh: boolean): Promise<boolean> {
   const answer = await api('GET /api/stream-info', {
     query: {
       url: track.url ?? '',

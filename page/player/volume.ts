@@ -19,7 +19,7 @@ function setVolume(volume: number): void {
   applyVolume();
 }
 
-export function toggleMute(): void {
+function toggleMute(): void {
   state.isMuted = !state.isMuted;
   if (!state.isMuted && state.volume === 0) state.volume = UNMUTED_VOLUME;
   applyVolume();

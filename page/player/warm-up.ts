@@ -58,7 +58,7 @@ export function prepareTrack(track: Track): void {
 }
 
 /** Makes a song known by name playable in place; false where that can't be done. */
-export async function lookedUp(track: QueuedTrack): Promise<boolean> {
+async function lookedUp(track: QueuedTrack): Promise<boolean> {
   if (track.platform === 'local') return false;
   if (!needsLookup(track)) return true;
   if (!track.searchQuery) return false;

@@ -10,9 +10,3 @@ export function icon(name: string, className = ''): SVGSVGElement {
   svg.append(use);
   return svg;
 }
-
-/** The same as text, for lists that are drawn as one piece of markup. */
-export function iconMarkup(name: string, className = ''): string {
-  const classes = className ? `icon ${className}` : 'icon';
-  return `<svg class="${classes}" aria-hidden="true"><use href="#i-${name}"></use></svg>`;
-}

@@ -13,10 +13,6 @@ let current = FIRST_CATEGORY;
 /** A category that another universe asked for; it opens without the list. */
 let askedFor: string | null = null;
 
-export function currentCategory(): string {
-  return current;
-}
-
 export function settingsSections(): HTMLElement[] {
   return [...document.querySelectorAll<HTMLElement>('#view-settings .settings-section')];
 }
