@@ -46,8 +46,9 @@ function start(): void {
     };
     store('plovik_welcome_theme', JSON.stringify(detail.theme));
     store('plovik_welcome_done', '1');
-    // The music page grows out of this page's colour instead of black.
+    // The music page grows out of this page's colour, and is light or dark before the host hands the answer over.
     store('plovik_boot_bg', getComputedStyle(document.body).backgroundColor);
+    store('plovik_theme_mode', look().b < 50 ? 'dark' : 'light');
     setTimeout(() => {
       closeCard();
       // For scripts beside the page's own.

@@ -16,6 +16,8 @@ export function isBooting(): boolean {
 
 export function beginBoot(): void {
   booting = true;
+  // A hidden page asks for no font; its first texts would have to wait for it.
+  void document.fonts.load('1em "Instrument Sans"');
   const end = () => {
     // Hidden by its markup: under the boot cover, half a page would be laid out and drawn again and again.
     document.body.style.removeProperty('display');
