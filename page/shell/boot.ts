@@ -23,7 +23,8 @@ export function beginBoot(): void {
     document.body.style.removeProperty('display');
     requestAnimationFrame(() => {
       booting = false;
-      document.body.classList.remove('no-nav-transition');
+      // What takes its place after the first layout doesn't glide there.
+      requestAnimationFrame(() => document.body.classList.remove('no-nav-transition'));
     });
   };
   on('plovik:ready', end, { once: true });
