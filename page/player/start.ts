@@ -68,7 +68,10 @@ async function start(track: QueuedTrack | null | undefined, request: Start): Pro
   resetPlayer(track);
   state.loadToken++;
   beginLoad(track, request);
-  await findSound(track);
+  // The request for its sound goes out first: drawing the page anew takes longer than the answer.
+  const sound = findSound(track);
+  showTrack(track);
+  await sound;
 }
 
 function leaveCurrentTrack(track: QueuedTrack, { by, context }: Start): void {
@@ -107,10 +110,13 @@ function beginLoad(track: QueuedTrack, { list, index, context, by }: Start): voi
   state.currentTrackContext = context;
   state.currentTrackIndexInContext = index;
   placeInQueue(track, list, index);
+  updatePlayPauseButton(false, true);
+}
+
+function showTrack(track: QueuedTrack): void {
   updateQueueBadge();
   rememberPlayed(track);
   updateNowPlayingUI(track);
-  updatePlayPauseButton(false, true);
   void loadSyncedLyrics(track.title, track.artist, state.loadToken);
 }
 

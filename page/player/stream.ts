@@ -4,7 +4,6 @@ import type Hls from 'hls.js';
 import type { StreamInfo } from '../../shared/api';
 import { pickStreamSrc } from '../../shared/stream-source';
 import type { Track } from '../../shared/track';
-import { api } from '../shell/api';
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
@@ -14,6 +13,7 @@ import { setTrackLoading } from './loading';
 import { lookupByQuery, needsLookup } from './lookup';
 import { markPaused } from './play-state';
 import { openProxyTry, soundFailed } from './recovery';
+import { requestStream, takePreparedStream } from './stream-request';
 import { playSmooth } from './transport';
 
 const OFFLINE = 'Offline: this track is not available in local cache';
@@ -83,19 +83,11 @@ export function adopt(track: Track, found: Track): void {
 }
 
 async function attachStream(track: Track, signal: AbortSignal, fresh: boolean): Promise<boolean> {
-  const answer = await api('GET /api/stream-info', {
-    query: {
-      url: track.url ?? '',
-      id: track.id ?? '',
-      fresh: fresh ? '1' : undefined,
-      platform: track.platform || state.platform,
-      title: track.title ?? '',
-      artist: track.artist ?? '',
-      duration: track.duration || 0,
-      thumbnail: track.thumbnail ?? '',
-    },
-    signal,
-  });
+  const prepared = fresh ? null : takePreparedStream(track);
+  // Also asked when it isn't waited for: the server gives way to the song that starts.
+  const request = requestStream(track, { fresh, signal });
+  if (prepared) request.catch(() => {});
+  const answer = prepared ?? (await request);
   if (signal.aborted) return false;
   if (!answer?.success || !answer.streamUrl) {
     if (!navigator.onLine) {

@@ -1,6 +1,5 @@
 /** Has the server find the next songs' streams while one plays, so that they start without a wait. */
 
-import type { Track } from '../../shared/track';
 import { api } from '../shell/api';
 import { on } from '../shell/events';
 import type { QueuedTrack } from '../shell/records';
@@ -52,11 +51,6 @@ export function warmUpcoming(): void {
   });
 }
 
-/** A song under a pressed button is about to be played: its stream is looked up before the button is let go. */
-export function prepareTrack(track: Track): void {
-  if (track.platform !== 'local' && !needsLookup(track)) prefetch(track, true);
-}
-
 /** Makes a song known by name playable in place; false where that can't be done. */
 async function lookedUp(track: QueuedTrack): Promise<boolean> {
   if (track.platform === 'local') return false;
@@ -67,7 +61,7 @@ async function lookedUp(track: QueuedTrack): Promise<boolean> {
   return found !== null;
 }
 
-function prefetch(track: Track, isNext: boolean): void {
+function prefetch(track: QueuedTrack, isNext: boolean): void {
   const { url, id, title, artist, thumbnail } = track;
   const query = {
     url: url ?? '',

@@ -1,7 +1,7 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
 import { openDownloadModal } from '../../imports/download-dialog';
-import { prepareTrack } from '../../player/warm-up';
+import { prepareStream } from '../../player/stream-request';
 import { api } from '../../shell/api';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
@@ -35,7 +35,7 @@ export function setUpRowEvents(): void {
   });
   document.addEventListener('pointerdown', (event) => {
     const found = event.button === 0 ? rowAround(event.target) : null;
-    if (found && !found.target.closest('.track-actions')) prepareTrack(found.song.track);
+    if (found && !found.target.closest('.track-actions')) prepareStream(found.song.track);
   });
   document.addEventListener('keydown', (event) => {
     const song = songOfRow(event.target instanceof Element ? event.target : null);
