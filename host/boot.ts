@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { app } from 'electron';
-import { startChosenVersion } from './version-choice';
+import { startChosenVersion } from './start/version-choice';
 
 const updatesOn = app.isPackaged || process.env.SELVO_MAJ_TEST === '1';
 

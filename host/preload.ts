@@ -1,7 +1,7 @@
 import { contextBridge, ipcRenderer, webFrame } from 'electron';
-import { attempt } from './attempt';
 import { coerceArgs } from './bridge/channels';
 import { createHostApi, type Wire } from './bridge/host-api';
+import { attempt } from './system/attempt';
 
 const isOwnFile = location.protocol === 'file:';
 

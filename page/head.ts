@@ -1,7 +1,7 @@
 /** Runs in the music page's head, ahead of its first element. */
 
-import { coverWhileBooting } from './shell/boot-cover';
-import { loadFontSheet, watchImages } from './shell/image-fallbacks';
+import { coverWhileBooting } from './shell/start/boot-cover';
+import { loadFontSheet, watchImages } from './shell/start/image-fallbacks';
 
 watchImages();
 coverWhileBooting();

@@ -1,6 +1,6 @@
 /** The music page's start, in order. Nothing else of the page runs by itself. */
 
-import { followSearchPlatform } from '../shared/track-id';
+import { followSearchPlatform } from '../shared/songs/track-id';
 import { mountAppsSettings } from '../universes/apps-settings';
 import { installProfiles } from './accounts/profiles';
 import { setUpDesktop } from './desktop/set-up';
@@ -10,27 +10,27 @@ import { setUpTools } from './imports/tools';
 import { setUpLibrary } from './library/set-up';
 import { applyFont } from './look/font';
 import { setUpLook } from './look/set-up';
-import { handleMediaCommand } from './player/media-commands';
-import { restoreQueueState } from './player/queue-store';
+import { handleMediaCommand } from './player/now-playing/media-commands';
+import { restoreQueueState } from './player/queue/queue-store';
 import { setUpPlayer } from './player/set-up';
 import { loadSoundSettings } from './player/sound/settings/stored';
 import { apiBase } from './shell/api';
-import { beginBoot } from './shell/boot';
 import { createCore, searchMusic } from './shell/core';
+import { readDeviceProfile } from './shell/device/perf';
+import { applySlowPhone } from './shell/device/slow-phone';
 import { findElements } from './shell/elements';
-import { reportUncaughtErrors } from './shell/error-report';
 import { emit } from './shell/events';
-import { migrateAddedAt } from './shell/migration';
-import { OFTEN_SHOWN } from './shell/often-shown';
-import { readDeviceProfile } from './shell/perf';
-import { addTokenToRequests } from './shell/request-token';
-import { applyScale, rebaseScale } from './shell/scale';
+import { applyScale, rebaseScale } from './shell/layout/scale';
+import { keepWindowUnscrolled } from './shell/layout/window';
 import { setUpShell } from './shell/set-up';
-import { applySlowPhone } from './shell/slow-phone';
+import { beginBoot } from './shell/start/boot';
+import { reportUncaughtErrors } from './shell/start/error-report';
+import { migrateAddedAt } from './shell/start/migration';
+import { OFTEN_SHOWN } from './shell/start/often-shown';
+import { addTokenToRequests } from './shell/start/request-token';
+import { guardStorage } from './shell/start/storage-guard';
+import { applyWelcomeResult, awaitWelcomeResult } from './shell/start/welcome-result';
 import { createState, readScale, state } from './shell/state';
-import { guardStorage } from './shell/storage-guard';
-import { applyWelcomeResult, awaitWelcomeResult } from './shell/welcome-result';
-import { keepWindowUnscrolled } from './shell/window';
 import { I18N } from './shell/words';
 import { SelvoUpdate, showUpdates, startUpdates } from './update/set-up';
 

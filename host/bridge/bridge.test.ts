@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, test, vi } from 'vitest';
-import { appRoot } from '../pages';
+import { appRoot } from '../window/pages';
 import { type ChannelName, coerceArgs } from './channels';
 import { handle } from './handle';
 import { createHostApi, type PageSide, type Wire } from './host-api';
@@ -14,7 +14,7 @@ vi.mock('electron', () => {
   const register = (channel: string, listener: Listener) => registered.set(channel, listener);
   return { ipcMain: { on: register, handle: register } };
 });
-vi.mock('../main-window', () => ({ mainWindow: () => ({ webContents: windowPage }) }));
+vi.mock('../window/main-window', () => ({ mainWindow: () => ({ webContents: windowPage }) }));
 
 const ownPage = pathToFileURL(resolve(appRoot, 'build/pages/index.html')).href;
 const send = (channel: string, url: string | null, sender: object, ...args: unknown[]) => {

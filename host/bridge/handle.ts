@@ -1,7 +1,7 @@
 import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron';
-import { logError } from '../logger';
-import { mainWindow } from '../main-window';
-import { isOwnPage } from '../pages';
+import { logError } from '../system/logger';
+import { mainWindow } from '../window/main-window';
+import { isOwnPage } from '../window/pages';
 import {
   type ChannelAnswer,
   type ChannelArgs,

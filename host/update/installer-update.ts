@@ -5,7 +5,7 @@ import { app, session } from 'electron';
 import { SELVO_CONFIG } from '../../shared/config';
 import { isSignedFile, SELVO_MAJ_SIG, type SignedFile } from '../../shared/signed-update';
 import { newer } from '../../shared/version';
-import { isRecord } from '../json-file';
+import { isRecord } from '../folders/json-file';
 import { askMaker } from './download';
 import { blocksInstallers, type InstallTarget, installTarget } from './install-target';
 

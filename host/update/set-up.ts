@@ -2,9 +2,9 @@ import { shell } from 'electron';
 import { SELVO_CONFIG } from '../../shared/config';
 import { SELVO_MAJ_SIG } from '../../shared/signed-update';
 import { handle } from '../bridge/handle';
-import { push } from '../main-window';
-import { appVersion } from '../pages';
-import { restart } from '../restart';
+import { restart } from '../start/restart';
+import { push } from '../window/main-window';
+import { appVersion } from '../window/pages';
 import { checkInstaller, installUpdate } from './installer-update';
 import { Updater } from './updater';
 

@@ -9,7 +9,7 @@ import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { measure, signature } from '../../tests/maker';
 import type { UpdateStatus } from '../bridge/records';
-import type { BootState } from '../version-choice';
+import type { BootState } from '../start/version-choice';
 import { Updater, type UpdaterOptions } from './updater';
 
 await vi.hoisted(async () => (await import('../../tests/maker')).trustMaker());

@@ -4,8 +4,8 @@ import { existsSync, promises as files } from 'original-fs';
 import { isSignedFile, SELVO_MAJ_SIG, type SignedFile } from '../../shared/signed-update';
 import { newer } from '../../shared/version';
 import type { UpdateStatus } from '../bridge/records';
-import { isRecord } from '../json-file';
-import { archivePath, type BootRecord, readBootState, writeBootState } from '../version-choice';
+import { isRecord } from '../folders/json-file';
+import { archivePath, type BootRecord, readBootState, writeBootState } from '../start/version-choice';
 import { askMaker, downloadArchive } from './download';
 import type { InstallerOffer } from './installer-update';
 

@@ -1,12 +1,12 @@
 /** The dialog that saves a song as a file. One download runs at a time. */
 
+import { isSameTrack } from '../../shared/songs/track-id';
 import type { Track } from '../../shared/track';
-import { isSameTrack } from '../../shared/track-id';
 import { vipAllows } from '../accounts/rights';
 import { nextPlayerArt } from '../library/covers/cover-fallbacks';
 import { getTrackThumbUrl } from '../library/covers/covers';
-import { formatDuration } from '../player/duration';
-import { showName } from '../player/song-text';
+import { formatDuration } from '../player/controls/duration';
+import { showName } from '../player/now-playing/song-text';
 import { closeModal, openModal } from '../shell/dialogs';
 import { byId, el } from '../shell/elements';
 import { state } from '../shell/state';

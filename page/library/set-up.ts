@@ -1,6 +1,6 @@
 /** Wires the library, once the page's elements are known. */
 
-import { whenReloaded } from '../shell/reload';
+import { whenReloaded } from '../shell/start/reload';
 import { state } from '../shell/state';
 import { nextTrackArt } from './covers/cover-fallbacks';
 import { setUpSavedCovers } from './covers/saved-covers';

@@ -1,8 +1,8 @@
 /** All views share one scrolling column: each opens at its top, and Back returns to where the page was left. */
 
 import { byId } from '../shell/elements';
+import { afterViewChange, beforeViewChange } from '../shell/layout/views';
 import type { ViewName } from '../shell/records';
-import { afterViewChange, beforeViewChange } from '../shell/views';
 
 /** Opened from a place in another view, to which Back returns. */
 const PAGES = new Set<ViewName>(['album', 'artist', 'playlist-detail']);

@@ -1,7 +1,7 @@
 /** The interface's font. */
 
 import { byId } from '../shell/elements';
-import { whenReloaded } from '../shell/reload';
+import { whenReloaded } from '../shell/start/reload';
 import { readFont, state } from '../shell/state';
 
 const KEY = 'plovik_font';

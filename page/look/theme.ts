@@ -1,10 +1,10 @@
 /** Decides which look the page wears: the listener's own choice, or the one of the playing song's cover. */
 
-import { soundFirst } from '../player/sound-first';
+import { soundFirst } from '../player/stream/sound-first';
 import { getAdv } from '../shell/base';
 import { el } from '../shell/elements';
 import { on } from '../shell/events';
-import { whenReloaded } from '../shell/reload';
+import { whenReloaded } from '../shell/start/reload';
 import { state } from '../shell/state';
 import { coverGround, setCoverBg } from './backgrounds/cover-background';
 import { updateMeshGradient } from './backgrounds/mesh';

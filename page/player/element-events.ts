@@ -2,11 +2,10 @@
 
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
-import { updateDiscordPresence } from './discord-presence';
-import { formatDuration } from './duration';
-import { isSameId } from './histories';
-import { markLoadHeard, setTrackLoading } from './loading';
-import { registerMediaActions } from './media-commands';
+import { formatDuration } from './controls/duration';
+import { updatePlayPauseButton } from './controls/play-button';
+import { markPaused, markPlaying } from './controls/play-state';
+import { isDraggingScrubber, trackDuration } from './controls/scrubber';
 import {
   applyM3Cover,
   m3cDraw,
@@ -17,21 +16,22 @@ import {
   updateMiniLyricsHighlight,
   updateSyncedLyricsHighlight,
 } from './neighbours';
-import { updateMediaPositionState } from './outward';
-import { currentPosition, goToPlace, hasSource } from './place';
-import { updatePlayPauseButton } from './play-button';
-import { markPaused, markPlaying } from './play-state';
-import { trackEnded } from './queue-moves';
-import { endFailStreak, soundFailed } from './recovery';
-import { isDraggingScrubber, trackDuration } from './scrubber';
+import { updateDiscordPresence } from './now-playing/discord-presence';
+import { registerMediaActions } from './now-playing/media-commands';
+import { updateMediaPositionState } from './now-playing/outward';
+import { isSameId } from './queue/histories';
+import { trackEnded } from './queue/queue-moves';
 import { cancelEndFade, crossfadeFadeIn, stepCrossfade } from './sound/crossfade';
 import { audioEngine } from './sound/engine';
 import { wakeRenderLoop } from './sound/render-loop';
-import { cancelStallWatch, endStall, watchStall } from './stall-watch';
-import { hasHls } from './stream';
+import { markLoadHeard, setTrackLoading } from './stream/loading';
+import { currentPosition, goToPlace, hasSource } from './stream/place';
+import { endFailStreak, soundFailed } from './stream/recovery';
+import { cancelStallWatch, endStall, watchStall } from './stream/stall-watch';
+import { hasHls } from './stream/stream';
+import { prefetchWhenDue, warmUpcoming } from './stream/warm-up';
 import { isPausing } from './transport';
 import { enforceTrackTrim } from './trims';
-import { prefetchWhenDue, warmUpcoming } from './warm-up';
 
 /** The system's own progress bar drifts unless it is told the position now and then. */
 const POSITION_RESEND_MS = 10_000;

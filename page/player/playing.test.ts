@@ -2,15 +2,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { state } from '../shell/state';
 import * as toasts from '../shell/toasts';
+import { setSleepTimer } from './controls/sleep-timer';
 import { setUpElementEvents } from './element-events';
 import { type FakeAudio, type FakeServer, fakePlayer, queueIds, song, streamOf } from './fake-player';
-import { setTrackLoading } from './loading';
 import * as neighbours from './neighbours';
-import { playNext, playPrev } from './queue-moves';
-import { restoreQueueState, saveQueueState } from './queue-store';
-import { resetShuffle } from './shuffle';
-import { setSleepTimer } from './sleep-timer';
+import { playNext, playPrev } from './queue/queue-moves';
+import { restoreQueueState, saveQueueState } from './queue/queue-store';
+import { resetShuffle } from './queue/shuffle';
 import { playTrack } from './start';
+import { setTrackLoading } from './stream/loading';
 import { pauseSmooth, togglePlayPause } from './transport';
 import { saveTrackTrim } from './trims';
 

@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
-import { formatDuration } from './duration';
+import { formatDuration } from './controls/duration';
 import { fakePlayer, song } from './fake-player';
-import { lookupByQuery, needsLookup, nextPrefetchDue } from './lookup';
-import { handleMediaCommand } from './media-commands';
-import { positionState } from './now-playing-rules';
-import { getMediaArtwork } from './outward';
-import { songsToJson } from './stored-songs';
-import { streamTimeoutSeconds } from './stream-timeout';
-import { getTrackArt, setTrackArt } from './track-art';
+import { handleMediaCommand } from './now-playing/media-commands';
+import { positionState } from './now-playing/now-playing-rules';
+import { getMediaArtwork } from './now-playing/outward';
+import { getTrackArt, setTrackArt } from './now-playing/track-art';
+import { songsToJson } from './queue/stored-songs';
+import { lookupByQuery, needsLookup, nextPrefetchDue } from './stream/lookup';
+import { streamTimeoutSeconds } from './stream/stream-timeout';
 
 let server: ReturnType<typeof fakePlayer>['server'];
 beforeEach(() => {

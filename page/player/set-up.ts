@@ -1,27 +1,27 @@
 /** Wires the player, once the page's elements are known. */
 
 import { byId, el } from '../shell/elements';
-import { setUpCoverFades } from './artwork';
-import { setUpClearing } from './clearing';
-import { setUpContinuation } from './continuation';
-import { setUpPresence } from './discord-presence';
+import { setPlayPauseState } from './controls/play-button';
+import { setUpScrubber } from './controls/scrubber';
+import { setUpSleepTimer } from './controls/sleep-timer';
+import { setUpVolume } from './controls/volume';
 import { setUpElementEvents } from './element-events';
-import { setUpMediaCommands } from './media-commands';
-import { setUpModes } from './modes';
-import { setPlayPauseState } from './play-button';
-import { playNext, playPrev } from './queue-moves';
-import { setUpQueueSaves } from './queue-store';
-import { setUpRename } from './rename';
-import { setUpRetries } from './retries';
-import { setUpScrubber } from './scrubber';
-import { setUpSleepTimer } from './sleep-timer';
+import { setUpCoverFades } from './now-playing/artwork';
+import { setUpPresence } from './now-playing/discord-presence';
+import { setUpMediaCommands } from './now-playing/media-commands';
+import { setUpRename } from './now-playing/rename';
+import { setUpClearing } from './queue/clearing';
+import { setUpContinuation } from './queue/continuation';
+import { setUpModes } from './queue/modes';
+import { playNext, playPrev } from './queue/queue-moves';
+import { setUpQueueSaves } from './queue/queue-store';
 import { setUpSoundRoom } from './sound/set-up';
 import { applyStartSettings } from './start-settings';
-import { setupStreamTimeout } from './stream-timeout';
+import { setUpRetries } from './stream/retries';
+import { setupStreamTimeout } from './stream/stream-timeout';
+import { setUpWarmUp } from './stream/warm-up';
 import { setUpTransport, togglePlayPause } from './transport';
 import { setUpTrims } from './trims';
-import { setUpVolume } from './volume';
-import { setUpWarmUp } from './warm-up';
 
 export function setUpPlayer(): void {
   applyStartSettings();

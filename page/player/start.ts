@@ -3,29 +3,29 @@
  * at once, so that a caller finds the page on the new song as soon as `playTrack` returns.
  */
 
-import { isSameTrack } from '../../shared/track-id';
+import { isSameTrack } from '../../shared/songs/track-id';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { el } from '../shell/elements';
 import type { QueuedTrack } from '../shell/records';
 import { state } from '../shell/state';
-import { formatDuration } from './duration';
-import { isSameId, pushPlayHistory, rememberPlayed } from './histories';
-import { setTrackLoading } from './loading';
+import { formatDuration } from './controls/duration';
+import { updatePlayPauseButton } from './controls/play-button';
+import { markLeft } from './controls/play-state';
 import { loadSyncedLyrics, rewindLyrics } from './neighbours';
-import { updateNowPlayingUI } from './now-playing';
-import { dropPlace } from './place';
-import { updatePlayPauseButton } from './play-button';
-import { markLeft } from './play-state';
-import { placeInQueue } from './queue';
-import { updateQueueBadge } from './queue-badge';
-import { loadStream, skipOnFailure } from './recovery';
+import { updateNowPlayingUI } from './now-playing/now-playing';
+import { isSameId, pushPlayHistory, rememberPlayed } from './queue/histories';
+import { placeInQueue } from './queue/queue';
+import { updateQueueBadge } from './queue/queue-badge';
+import { learnFromSkip } from './queue/wave-skip';
 import { cancelEndFade, crossfadeOnTrackChange } from './sound/crossfade';
 import { applyAudioSettings, initAudioContext } from './sound/engine';
 import { resetLevelWatcher } from './sound/normalizer';
 import { resetProgress } from './sound/render-loop';
 import { onTrackAudioTrackChange } from './sound/settings/track-audio';
-import { cancelRequest, startUnlessPaused, unloadAudio } from './stream';
-import { learnFromSkip } from './wave-skip';
+import { setTrackLoading } from './stream/loading';
+import { dropPlace } from './stream/place';
+import { loadStream, skipOnFailure } from './stream/recovery';
+import { cancelRequest, startUnlessPaused, unloadAudio } from './stream/stream';
 
 interface Start {
   list: readonly QueuedTrack[] | null;
@@ -91,7 +91,7 @@ function resetPlayer(track: QueuedTrack): void {
   state.nextTrackPrefetched = false;
   initAudioContext();
   cancelRequest();
-  markLeft();
+  if (state.isPlaying) markLeft();
   unloadAudio();
   dropPlace();
   state.queueRestorePosition = null;

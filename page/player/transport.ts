@@ -1,16 +1,12 @@
 /** Pause and play, each with a short fade, and the one button for both. */
 
-import { trimAction } from '../../shared/trim';
+import { trimAction } from '../../shared/songs/trim';
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
-import { setTrackLoading } from './loading';
-import { continueFrom, currentPosition, hasSource } from './place';
-import { updatePlayPauseButton } from './play-button';
-import { markLeft, markPaused, markPlaying } from './play-state';
-import { logPlaybackIssue } from './playback-log';
-import { playNext } from './queue-moves';
-import { saveQueueState } from './queue-store';
-import { retryFresh } from './recovery';
+import { updatePlayPauseButton } from './controls/play-button';
+import { markLeft, markPaused, markPlaying } from './controls/play-state';
+import { playNext } from './queue/queue-moves';
+import { saveQueueState } from './queue/queue-store';
 import {
   crossfade,
   dropCrossfadePrep,
@@ -20,7 +16,11 @@ import {
 } from './sound/crossfade';
 import { audioEngine, initAudioContext } from './sound/engine';
 import { playTrack } from './start';
-import { hasHls } from './stream';
+import { setTrackLoading } from './stream/loading';
+import { continueFrom, currentPosition, hasSource } from './stream/place';
+import { logPlaybackIssue } from './stream/playback-log';
+import { retryFresh } from './stream/recovery';
+import { hasHls } from './stream/stream';
 import { getTrackTrim } from './trims';
 
 const PAUSE_AFTER_MS = 280;

@@ -1,14 +1,14 @@
 /** The part of a song that the listener keeps: stored per song, and held to while it plays. */
 
+import { getTrackCanonicalId } from '../../shared/songs/track-id';
+import { type TrackTrim, trimAction } from '../../shared/songs/trim';
 import type { Track } from '../../shared/track';
-import { getTrackCanonicalId } from '../../shared/track-id';
-import { type TrackTrim, trimAction } from '../../shared/trim';
 import { isRecord, safeJson } from '../shell/base';
 import { el } from '../shell/elements';
-import { whenReloaded } from '../shell/reload';
+import { whenReloaded } from '../shell/start/reload';
 import { state } from '../shell/state';
-import { playNextNaturally, queueFinished } from './queue-moves';
-import { isDraggingScrubber } from './scrubber';
+import { isDraggingScrubber } from './controls/scrubber';
+import { playNextNaturally, queueFinished } from './queue/queue-moves';
 import { crossfade } from './sound/crossfade';
 
 const KEY = 'plovik_track_trims';

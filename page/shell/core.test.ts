@@ -2,7 +2,7 @@
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
-import { currentPosition } from '../player/place';
+import { currentPosition } from '../player/stream/place';
 import { createCore } from './core';
 import { findElements } from './elements';
 import { on } from './events';

@@ -1,15 +1,15 @@
 /** The player as other scripts see it: statistics, synchronisation, profiles, backups, the universes. */
 
+import { isSameTrack } from '../../shared/songs/track-id';
 import type { Track } from '../../shared/track';
-import { isSameTrack } from '../../shared/track-id';
 import { getTrackThumbUrl } from '../library/covers/covers';
 import { isFavorite, toggleFavoriteTrack } from '../library/favorites/favorites';
 import { performSearch } from '../library/search/search';
-import { formatDuration } from '../player/duration';
-import { seekTo } from '../player/place';
-import { updateQueueBadge } from '../player/queue-badge';
-import { playNext, playPrev } from '../player/queue-moves';
+import { formatDuration } from '../player/controls/duration';
+import { updateQueueBadge } from '../player/queue/queue-badge';
+import { playNext, playPrev } from '../player/queue/queue-moves';
 import { playTrack } from '../player/start';
+import { seekTo } from '../player/stream/place';
 import { togglePlayPause } from '../player/transport';
 import { apiBase } from './api';
 import { closeModal, openModal } from './dialogs';
@@ -25,7 +25,7 @@ import {
   updateCustomBg,
 } from './neighbours';
 import type { Playlist, RepeatMode } from './records';
-import { reloadFromStorage } from './reload';
+import { reloadFromStorage } from './start/reload';
 import { state } from './state';
 import { showToast, type ToastKind, type ToastMessage } from './toasts';
 

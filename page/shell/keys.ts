@@ -4,17 +4,17 @@
  */
 
 import { closeTrackContextMenu } from '../library/songs/song-menu';
-import { playNext, playPrev } from '../player/queue-moves';
-import { seekBy } from '../player/scrubber';
+import { seekBy } from '../player/controls/scrubber';
+import { adjustVolume } from '../player/controls/volume';
+import { playNext, playPrev } from '../player/queue/queue-moves';
 import { togglePlayPause } from '../player/transport';
-import { adjustVolume } from '../player/volume';
-import { toggleMiniWindow } from './compact';
 import { closeModal, openDialogs, openModal } from './dialogs';
 import { byId, el } from './elements';
-import { closeRailDrawer, isRailDrawerOpen } from './rail-drawer';
+import { toggleMiniWindow } from './layout/compact';
+import { closeRailDrawer, isRailDrawerOpen } from './layout/rail-drawer';
+import { switchView } from './layout/views';
 import type { ViewName } from './records';
 import { state } from './state';
-import { switchView } from './views';
 
 const VOLUME_STEP = 0.05;
 const SEEK_STEP_S = 5;

@@ -4,7 +4,7 @@
  */
 
 import type { Track } from '../../shared/track';
-import { songsToJson } from '../player/stored-songs';
+import { songsToJson } from '../player/queue/stored-songs';
 import { emit } from './events';
 import type { Playlist, QueuedTrack } from './records';
 import { state } from './state';

@@ -1,22 +1,22 @@
 /** Wires the page's frame, once its elements are known. */
 
 import { setUpUniverseTabs } from '../../universes/tabs';
-import { nameControls } from './accessible-names';
-import { setUpCompactLayout } from './compact';
-import { setUpDrawer } from './drawer';
+import { setUpSlowPhone } from './device/slow-phone';
 import { on } from './events';
 import { setUpKeys } from './keys';
-import { setUpPressFeedback } from './press';
-import { setUpRail } from './rail';
-import { setUpRailDrawer } from './rail-drawer';
-import { setUpRowHold } from './row-hold';
-import { setUpScale } from './scale';
-import { setUpSettingsFrame } from './settings-frame';
-import { setUpSliderTicks } from './slider-ticks';
-import { setUpSlowPhone } from './slow-phone';
+import { setUpCompactLayout } from './layout/compact';
+import { setUpDrawer } from './layout/drawer';
+import { setUpPressFeedback } from './layout/press';
+import { setUpRail } from './layout/rail';
+import { setUpRailDrawer } from './layout/rail-drawer';
+import { setUpRowHold } from './layout/row-hold';
+import { setUpScale } from './layout/scale';
+import { setUpViews } from './layout/views';
+import { setUpWindowButtons } from './layout/window';
+import { nameControls } from './settings/accessible-names';
+import { setUpSettingsFrame } from './settings/settings-frame';
+import { setUpSliderTicks } from './settings/slider-ticks';
 import { showToast } from './toasts';
-import { setUpViews } from './views';
-import { setUpWindowButtons } from './window';
 import { Tm } from './words';
 
 export function setUpShell(): void {

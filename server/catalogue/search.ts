@@ -1,7 +1,7 @@
 import type { ApiAnswer, SearchPlatform } from '../../shared/api';
-import { rerankTracks } from '../../shared/search-rank';
+import { rerankTracks } from '../../shared/songs/search-rank';
+import { isSearchSpam } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
-import { isSearchSpam } from '../../shared/track-rules';
 import { sendJson } from '../answers';
 import type { Call } from '../api-server';
 import { cacheSearchResult, log, searchCache } from '../core';

@@ -1,6 +1,6 @@
 import { isExplicitText } from '../../shared/library-rules';
+import { isSpamOrUnofficial, parseDurationSeconds } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
-import { isSpamOrUnofficial, parseDurationSeconds } from '../../shared/track-rules';
 import { origins } from '../outside/origins';
 import { requestText } from '../outside/request-text';
 import { watchAddress } from '../stream/youtube-address';

@@ -1,4 +1,4 @@
-import { correctedQuery } from '../../shared/search-rank';
+import { correctedQuery } from '../../shared/songs/search-rank';
 import type { Track } from '../../shared/track';
 import { cacheSearchResult, log, searchCache, trimCache } from '../core';
 import { origins } from '../outside/origins';

@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises';
-import { parseDurationSeconds } from '../../shared/track-rules';
+import { parseDurationSeconds } from '../../shared/songs/track-rules';
 import { isSafeMediaUrl } from '../core';
 import { Program } from '../stream/program';
 import { MIN_SONG_BYTES, sizeOf } from './song-cache';

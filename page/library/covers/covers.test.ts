@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { getTrackCanonicalId, type SongLike } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { getTrackCanonicalId, type SongLike } from '../../../shared/track-id';
 import { createState, state } from '../../shell/state';
 import { artVariants, cardThumb, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, trackArtCandidates, trackYoutubeId } from './covers';

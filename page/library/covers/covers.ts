@@ -1,8 +1,8 @@
 /** Which pictures show a song, best first. Stored songs often carry no cover, or one that is gone. */
 
+import type { SongLike } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import type { SongLike } from '../../../shared/track-id';
-import { getTrackArt } from '../../player/track-art';
+import { getTrackArt } from '../../player/now-playing/track-art';
 import { apiBase, apiUrl, tokenUrl } from '../../shell/api';
 import { artVariants, framesOf } from './cover-sizes';
 

@@ -1,9 +1,9 @@
 /** Keeps the library's covers working: what loads in place of a dead cover is saved with the song. */
 
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { getTrackCanonicalId } from '../../../shared/track-id';
-import { songsToJson } from '../../player/stored-songs';
-import { getTrackArt } from '../../player/track-art';
+import { getTrackArt } from '../../player/now-playing/track-art';
+import { songsToJson } from '../../player/queue/stored-songs';
 import { state } from '../../shell/state';
 import { framesOf } from './cover-sizes';
 import { trackYoutubeId } from './covers';

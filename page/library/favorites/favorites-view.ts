@@ -1,6 +1,6 @@
 import { el } from '../../shell/elements';
+import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
-import { whenShown } from '../../shell/views';
 import { I18N } from '../../shell/words';
 import { filterTracks } from '../songs/filter-tracks';
 import { setUpSortMenu, sortTracksFor, syncSortMenu } from '../songs/sort-menus';

@@ -1,7 +1,7 @@
 /** The listener's favourite songs: one copy of each, newest first unless they were dragged into another order. */
 
 import type { Track } from '../../../shared/track';
-import { songsToJson } from '../../player/stored-songs';
+import { songsToJson } from '../../player/queue/stored-songs';
 import { el } from '../../shell/elements';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';

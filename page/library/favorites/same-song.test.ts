@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { SongLike } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import type { SongLike } from '../../../shared/track-id';
 import { dedupeFavoriteTracks, favoriteTrackKey, isSameSong } from './same-song';
 
 const song = (title: string, artist: string, duration = 0, more: SongLike = {}): SongLike => ({

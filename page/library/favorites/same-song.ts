@@ -3,8 +3,8 @@
  * ids: an album's list, the upload that was found for it, another search source.
  */
 
+import type { SongLike } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import type { SongLike } from '../../../shared/track-id';
 import { remembering } from '../remembering';
 
 const VIDEO_ID = /^[\w-]{11}$/;

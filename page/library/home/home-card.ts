@@ -1,6 +1,6 @@
 /** The card of the home's rows and of every grid: a sleeve with a title under it. */
 
-import { showName } from '../../player/song-text';
+import { showName } from '../../player/now-playing/song-text';
 import { icon } from '../../shell/icons';
 import { actAsButton } from '../act-as-button';
 import { make } from '../make';

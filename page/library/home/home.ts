@@ -1,15 +1,15 @@
 /** The home's first rows: what the listener likes and heard last, to go on from. */
 
-import { normalizeSearch } from '../../../shared/search-text';
+import { normalizeSearch } from '../../../shared/songs/search-text';
+import { getTrackCanonicalId, isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { getTrackCanonicalId, isSameTrack } from '../../../shared/track-id';
-import { showName } from '../../player/song-text';
+import { showName } from '../../player/now-playing/song-text';
 import { playTrack } from '../../player/start';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { icon } from '../../shell/icons';
+import { switchView, whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
-import { switchView, whenShown } from '../../shell/views';
 import { I18N } from '../../shell/words';
 import { songCover } from '../covers/cover-fallbacks';
 import { make } from '../make';

@@ -1,6 +1,6 @@
 /** Rows that scroll sideways: faded where they go on, moved by the mouse wheel, followed by the keyboard. */
 
-import { isBooting } from '../../shell/boot';
+import { isBooting } from '../../shell/start/boot';
 
 /** Every row that is scrolled by the wheel, also those that nobody has bound. */
 const SIDEWAYS_ROWS = '.fy-row, .home-pl-row, .sp-row, .search-albums-row';

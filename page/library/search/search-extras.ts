@@ -2,7 +2,7 @@
 
 import type { Track } from '../../../shared/track';
 import { normalizeImportText } from '../../imports/import-text';
-import { showName } from '../../player/song-text';
+import { showName } from '../../player/now-playing/song-text';
 import { apiBase } from '../../shell/api';
 import { byId } from '../../shell/elements';
 import { I18N } from '../../shell/words';

@@ -3,9 +3,9 @@
 import { api } from '../../shell/api';
 import { getAdv } from '../../shell/base';
 import { byId, el } from '../../shell/elements';
+import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
-import { switchView } from '../../shell/views';
 import { Tm } from '../../shell/words';
 import { renderHome } from '../home/home';
 import { renderNotice, renderTracks, renderWaiting } from '../songs/track-list';

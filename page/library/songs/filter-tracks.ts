@@ -1,4 +1,4 @@
-import { normalizeSearch } from '../../../shared/search-text';
+import { normalizeSearch } from '../../../shared/songs/search-text';
 import type { Track } from '../../../shared/track';
 import { remembering } from '../remembering';
 

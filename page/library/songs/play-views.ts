@@ -2,8 +2,8 @@
 
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
+import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
-import { whenShown } from '../../shell/views';
 import { renderTracks } from './track-list';
 
 let drawnQueue: { list: readonly Track[]; length: number } | null = null;

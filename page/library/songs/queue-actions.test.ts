@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakePlayer, queueIds, song } from '../../player/fake-player';
-import { shuffleBag } from '../../player/shuffle';
+import { shuffleBag } from '../../player/queue/shuffle';
 import { playTrack } from '../../player/start';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';

@@ -1,9 +1,9 @@
 /** Songs that the listener puts into the queue. Copies go in: a song can stand there twice. */
 
+import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { isSameTrack } from '../../../shared/track-id';
-import { updateQueueBadge } from '../../player/queue-badge';
-import { shuffleBag } from '../../player/shuffle';
+import { updateQueueBadge } from '../../player/queue/queue-badge';
+import { shuffleBag } from '../../player/queue/shuffle';
 import { playTrack } from '../../player/start';
 import { ownQueueEnd } from '../../shell/neighbours';
 import { state } from '../../shell/state';

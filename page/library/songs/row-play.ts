@@ -1,7 +1,7 @@
 /** What a click on a song row plays, and with which queue. */
 
+import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { isSameTrack } from '../../../shared/track-id';
 import { playTrack } from '../../player/start';
 import { state } from '../../shell/state';
 import { sortTracksFor } from './sort-menus';

@@ -1,7 +1,7 @@
 /** Song lists of any length: only the rows around the visible part exist. */
 
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { getTrackCanonicalId } from '../../../shared/track-id';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { I18N } from '../../shell/words';

@@ -1,10 +1,10 @@
 /** The one row in which a song stands, whatever the list. */
 
 import { isTrackExplicit } from '../../../shared/library-rules';
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { getTrackCanonicalId } from '../../../shared/track-id';
-import { formatDuration } from '../../player/duration';
-import { showName } from '../../player/song-text';
+import { formatDuration } from '../../player/controls/duration';
+import { showName } from '../../player/now-playing/song-text';
 import { icon } from '../../shell/icons';
 import { songCover } from '../covers/cover-fallbacks';
 import { fillHeart, isFavorite } from '../favorites/favorites';

@@ -5,9 +5,9 @@
 
 import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
+import { afterViewChange } from '../../shell/layout/views';
 import type { ViewName } from '../../shell/records';
 import { state } from '../../shell/state';
-import { afterViewChange } from '../../shell/views';
 
 interface Effect {
   element: HTMLElement;

@@ -1,6 +1,6 @@
 /** The colours of a cover, and the look that follows from them. */
 
-import { soundFirst } from '../../player/sound-first';
+import { soundFirst } from '../../player/stream/sound-first';
 import { capMap } from '../../shell/base';
 import { clamp, type Rgb, relLuminance, rgbToHex, toHsl, turnHue } from '../colours/colour';
 import type { Mode } from '../colours/palette';

@@ -3,9 +3,9 @@
  * keeps its distance from the outline.
  */
 
-import { currentPosition } from '../../player/place';
-import { trackDuration } from '../../player/scrubber';
+import { trackDuration } from '../../player/controls/scrubber';
 import { Surface } from '../../player/sound/drawing/surface';
+import { currentPosition } from '../../player/stream/place';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { canvasColours } from '../canvas-colours';

@@ -3,7 +3,7 @@
 import { getAdv, setAdv } from '../../shell/base';
 import { byId, el } from '../../shell/elements';
 import type { ThemeMode } from '../../shell/records';
-import { whenReloaded } from '../../shell/reload';
+import { whenReloaded } from '../../shell/start/reload';
 import { state } from '../../shell/state';
 import { clamp, hexToHsl, hslToHex } from '../colours/colour';
 import { MUSIC_KEYS } from '../colours/music-look';

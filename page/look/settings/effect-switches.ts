@@ -2,8 +2,8 @@
 
 import { listThumb } from '../../library/covers/cover-sizes';
 import { getAdv, setAdv } from '../../shell/base';
+import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
-import { switchView } from '../../shell/views';
 import { refreshMeshCover, repaintMesh } from '../backgrounds/mesh';
 import { applyFxClip } from '../backgrounds/page-effects';
 import { updateThemeFromState } from '../theme';

@@ -2,9 +2,9 @@
 
 import { wakeRenderLoop } from '../../player/sound/render-loop';
 import { byId, el } from '../../shell/elements';
-import { refreshStacks, updateNavIndicator } from '../../shell/rail';
+import { refreshStacks, updateNavIndicator } from '../../shell/layout/rail';
+import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
-import { switchView } from '../../shell/views';
 
 interface PageSwitch {
   button: string;

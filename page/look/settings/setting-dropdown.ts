@@ -3,7 +3,7 @@
 import { markOption, setUpDropdown } from '../../library/dropdown';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
-import { whenReloaded } from '../../shell/reload';
+import { whenReloaded } from '../../shell/start/reload';
 
 export interface SettingDropdown {
   /** As in "palette-style-dropdown". */

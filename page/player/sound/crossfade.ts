@@ -3,12 +3,12 @@
  * main one starts the next song; elsewhere the song fades out, and the next one fades in after it.
  */
 
-import { crossfadePoint, crossfadeStep, endFadeSeconds, isActive } from '../../../shared/trim';
+import { crossfadePoint, crossfadeStep, endFadeSeconds, isActive } from '../../../shared/songs/trim';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { followingTracks } from '../queue';
-import { playNextNaturally, queueFinished } from '../queue-moves';
-import { hasHls } from '../stream';
+import { followingTracks } from '../queue/queue';
+import { playNextNaturally, queueFinished } from '../queue/queue-moves';
+import { hasHls } from '../stream/stream';
 import { getTrackTrim } from '../trims';
 import { audioEngine } from './engine';
 import { TailPlayer } from './tail-player';

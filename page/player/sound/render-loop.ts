@@ -3,12 +3,12 @@
  * while music plays or the progress bar is dragged; otherwise whoever changes something asks for a frame.
  */
 
+import { SelvoPerf } from '../../shell/device/perf';
 import { el } from '../../shell/elements';
-import { SelvoPerf } from '../../shell/perf';
 import { state } from '../../shell/state';
+import { isDraggingScrubber, trackDuration } from '../controls/scrubber';
 import { miniLyricsShown, updateMiniLyricsHighlight, updateSyncedLyricsHighlight } from '../neighbours';
-import { currentPosition } from '../place';
-import { isDraggingScrubber, trackDuration } from '../scrubber';
+import { currentPosition } from '../stream/place';
 import { drawProgressBar, resetProgressBar } from './drawing/progress-bar';
 import { showTimes } from './drawing/times';
 import { drawVisualizers } from './drawing/visualizers';

@@ -1,6 +1,6 @@
 /** Wires the sound: its settings, what is drawn of it, and what lets it sleep. */
 
-import { fillRailDrawer } from '../../shell/rail-drawer';
+import { fillRailDrawer } from '../../shell/layout/rail-drawer';
 import { setUpCrossfade } from './crossfade';
 import { setUpCanvases } from './drawing/canvases';
 import { setUpSound } from './engine';

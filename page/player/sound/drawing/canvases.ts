@@ -1,8 +1,8 @@
 /** The player's canvases. Their sizes are told by the browser, never asked for while drawing. */
 
+import { SelvoPerf } from '../../../shell/device/perf';
 import { byId } from '../../../shell/elements';
 import { on } from '../../../shell/events';
-import { SelvoPerf } from '../../../shell/perf';
 import { wakeRenderLoop } from '../render-loop';
 import { Surface } from './surface';
 

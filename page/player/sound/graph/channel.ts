@@ -1,6 +1,6 @@
 /** One player's way into the sound: its element, then a fader of its own. */
 
-import { fadeInGain, fadeOutGain } from '../../../../shared/trim';
+import { fadeInGain, fadeOutGain } from '../../../../shared/songs/trim';
 import { chain, glide } from './glide';
 
 const POINTS = 64;

@@ -1,6 +1,6 @@
 /** Speed, pitch and volume of the playing song: the page's own, or those that the listener gave this song. */
 
-import { getTrackCanonicalId } from '../../../../shared/track-id';
+import { getTrackCanonicalId } from '../../../../shared/songs/track-id';
 import { safeJson } from '../../../shell/base';
 import { byId } from '../../../shell/elements';
 import type { AudioSettings } from '../../../shell/records';

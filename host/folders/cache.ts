@@ -1,0 +1,46 @@
+import { readdir, stat, unlink } from 'node:fs/promises';
+import { join } from 'node:path';
+import { session } from 'electron';
+import type { CacheSize } from '../bridge/records';
+import { dataDir } from './platform';
+
+/**
+ * Names that the caches give their files. The listener may keep other music in the same folders, and that
+ * is not ours to count or to delete.
+ */
+const cachedFiles = {
+  tracks: /^[\w-]+\.(opus|webm|m4a|mp3)$/i,
+  thumbnails: /^[\w-]+\.(jpg|img)$/i,
+};
+
+export async function cacheSize(): Promise<CacheSize> {
+  const sizes = await Promise.all((await listCachedFiles()).map(sizeOf));
+  const web = await session.defaultSession.getCacheSize().catch(() => 0);
+  return { audio: sizes.reduce((sum, size) => sum + size, 0), web };
+}
+
+/** Each step goes on after a failure of the one before. */
+export async function clearCache(): Promise<true> {
+  const pages = session.defaultSession;
+  await pages.clearCache().catch(() => {});
+  await pages.clearStorageData({ storages: ['serviceworkers', 'cachestorage'] }).catch(() => {});
+  for (const file of await listCachedFiles()) await unlink(file).catch(() => {});
+  return true;
+}
+
+export async function listCachedFiles(data = dataDir()): Promise<string[]> {
+  const found = Object.entries(cachedFiles).map(async ([folder, pattern]) => {
+    const entries = await readdir(join(data, folder), { withFileTypes: true }).catch(() => []);
+    return entries
+      .filter((entry) => entry.isFile() && pattern.test(entry.name))
+      .map(({ name }) => join(data, folder, name));
+  });
+  return (await Promise.all(found)).flat();
+}
+
+async function sizeOf(file: string): Promise<number> {
+  return stat(file).then(
+    ({ size }) => size,
+    () => 0,
+  );
+}

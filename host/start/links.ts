@@ -1,0 +1,89 @@
+import { app } from 'electron';
+import { loadPage, mainWindow, showMainWindow } from '../window/main-window';
+import { isPage } from '../window/pages';
+import { parityFolder } from './parity-run';
+
+const SCHEME = 'plovik';
+
+/** A whole argument. None of these characters needs quoting on any way that a link takes. */
+const LINK = /^plovik:\/\/[\w/?=&%.~+-]{1,4000}$/i;
+
+/** Clicked, and not yet handed to the music page. A newer one takes its place. */
+let pending: string | null = null;
+
+/** The application link among a copy's arguments. */
+export function linkIn(argv: readonly unknown[]): string | undefined {
+  return argv.find((argument): argument is string => typeof argument === 'string' && LINK.test(argument));
+}
+
+/** Links of the application's own scheme open it on its music page: shared playlists and device codes. */
+export function setUpLinks(): void {
+  registerScheme();
+  pending = linkIn(process.argv) ?? null;
+  // macOS hands links over this way.
+  app.on('open-url', (event, address) => {
+    event.preventDefault();
+    deliverLink([address]);
+  });
+}
+
+/** Takes the link among a second copy's arguments, if there is one. */
+export function deliverLink(argv: readonly unknown[]): void {
+  const link = linkIn(argv);
+  if (!link) return;
+  if (parityFolder()) {
+    // The run proves that the link arrived without leaving the screen that it looks at.
+    console.log(`SELVO_DEEPLINK ${link}`);
+    return;
+  }
+  pending = link;
+  void handOverLink();
+}
+
+/** Called again whenever a page has loaded, so that a link finds its way through the pages of a start. */
+export async function handOverLink(): Promise<void> {
+  const contents = mainWindow()?.webContents;
+  if (!pending || !contents) return;
+  if (!isPage(contents.getURL(), 'index')) {
+    loadPage('index');
+    return;
+  }
+  if (contents.isLoading()) return;
+  try {
+    await contents.executeJavaScript(whenPageIsReady);
+    // Another call may have waited for the same page.
+    const link = takePending();
+    if (!link) return;
+    await contents.executeJavaScript(`(${fireLink})(${JSON.stringify(link)})`);
+    showMainWindow();
+  } catch {
+    // The page left while it was asked; the next one is asked again.
+  }
+}
+
+function takePending(): string | null {
+  const link = pending;
+  pending = null;
+  return link;
+}
+
+/** The page's features listen for links once it has announced itself, or in answer to that. */
+const whenPageIsReady = `new Promise((resolve) => {
+  if (window.PlovikCore) resolve();
+  else addEventListener('plovik:ready', () => setTimeout(resolve), { once: true });
+})`;
+
+const fireLink = `(link) => { dispatchEvent(new CustomEvent('plovik:deeplink', { detail: link })); }`;
+
+/**
+ * A development run would register the runtime, and the portable program's folder is gone when it closes. An
+ * AppImage is known to the system only by its menu entry, which registers the scheme itself.
+ */
+function registerScheme(): void {
+  if (!app.isPackaged || process.env.PORTABLE_EXECUTABLE_FILE || process.env.APPIMAGE) return;
+  try {
+    app.setAsDefaultProtocolClient(SCHEME);
+  } catch {
+    // Links then open nothing, and the application works as ever.
+  }
+}

@@ -1,0 +1,96 @@
+import { createHash } from 'node:crypto';
+import { copyFile, mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import {
+  AUDIO_EXTS,
+  audioProblem,
+  extensionOf,
+  HEAD_BYTES,
+  MAX_IMPORT_BYTES,
+} from '../../shared/audio-file-check';
+import type { ImportedAudioFile } from '../bridge/records';
+
+const MOST_FILES = 1000;
+const DEEPEST = 4;
+
+/** Adds the audio files of a folder and the folders below it to the list, as far as it takes them. */
+export async function audioFilesIn(folder: string, list: string[], depth = 0): Promise<void> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  for (const entry of entries) {
+    if (list.length >= MOST_FILES) return;
+    if (entry.name.startsWith('.')) continue;
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) {
+      if (depth < DEEPEST) await audioFilesIn(path, list, depth + 1);
+    } else if (entry.isFile() && AUDIO_EXTS.includes(extensionOf(entry.name))) {
+      list.push(path);
+    }
+  }
+}
+
+/** Copies the files that are audio into the library folder, and tells of each what became of it. */
+export async function importAudioFiles(
+  paths: string[],
+  library: string,
+  maxBytes = MAX_IMPORT_BYTES,
+): Promise<ImportedAudioFile[]> {
+  await mkdir(library, { recursive: true });
+  const answer: ImportedAudioFile[] = [];
+  const added: string[] = [];
+  let total = 0;
+  try {
+    for (const path of paths) {
+      const { size } = await stat(path);
+      const problem = audioProblem({ name: path, size, head: await firstBytes(path) });
+      const why = problem ?? (total + size > maxBytes ? 'too_much' : null);
+      if (why) {
+        answer.push({ rejected: basename(path), why });
+        continue;
+      }
+      total += size;
+      const id = idOf(basename(path), size);
+      const ext = extensionOf(path);
+      const file = `${id}.${ext}`;
+      if (await copyWhole(path, join(library, file), size)) added.push(file);
+      answer.push({ id, file, ext, name: basename(path, extname(path)) });
+    }
+    return answer;
+  } catch (error) {
+    // Nobody will ever hear of these, and they may be what has filled the disk.
+    await Promise.all(added.map((file) => rm(join(library, file), { force: true })));
+    throw error;
+  }
+}
+
+/** The same file gets the same id again, wherever it is imported from. */
+function idOf(name: string, size: number): string {
+  return `local_${createHash('sha1').update(`${name}${size}`).digest('hex').slice(0, 12)}`;
+}
+
+/** Through a name of its own: a copy that was cut off must not count as the song. Answers whether the file is new. */
+async function copyWhole(source: string, target: string, size: number): Promise<boolean> {
+  const there = await stat(target).catch(() => null);
+  if (there?.size === size) return false;
+  const draft = `${target}.part`;
+  try {
+    await copyFile(source, draft);
+    await rename(draft, target);
+    return !there;
+  } catch (error) {
+    await rm(draft, { force: true });
+    throw error;
+  }
+}
+
+/** None where the file can't be read. */
+async function firstBytes(path: string): Promise<Uint8Array> {
+  const file = await open(path).catch(() => null);
+  try {
+    const read = await file?.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
+    return read?.buffer.subarray(0, read.bytesRead) ?? Buffer.alloc(0);
+  } catch {
+    return Buffer.alloc(0);
+  } finally {
+    await file?.close();
+  }
+}

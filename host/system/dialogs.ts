@@ -1,0 +1,18 @@
+import { app, dialog, type OpenDialogOptions } from 'electron';
+import { mainWindow } from '../window/main-window';
+
+/** The host's own texts come in French where the system speaks it, else in English. */
+export function trNative(english: string, french: string): string {
+  return /^fr/i.test(app.getLocale()) ? french : english;
+}
+
+/** The system's dialog over the window; gives the first path, or null when it was cancelled. */
+export async function pickPath(options: OpenDialogOptions): Promise<string | null> {
+  return (await pickPaths(options))[0] || null;
+}
+
+export async function pickPaths(options: OpenDialogOptions): Promise<string[]> {
+  const window = mainWindow();
+  const answer = await (window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options));
+  return answer.canceled ? [] : answer.filePaths;
+}

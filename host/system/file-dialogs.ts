@@ -1,0 +1,89 @@
+import { rename, rm, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { app, dialog, type SaveDialogOptions } from 'electron';
+import { AUDIO_EXTS } from '../../shared/audio-file-check';
+import type { LooseRecord, SaveTextResult } from '../bridge/channels';
+import { handle } from '../bridge/handle';
+import { dataDir } from '../folders/platform';
+import { mainWindow } from '../window/main-window';
+import { audioFilesIn, importAudioFiles } from './audio-import';
+import { pickPaths, trNative } from './dialogs';
+import { logError } from './logger';
+
+const MAX_TEXT_LENGTH = 64 * 1024 * 1024;
+
+/** The listener's own files: a page reads and writes only what was chosen in the system's dialogs. */
+export function setUpFileDialogs(): void {
+  // One after the other, so that two of them never copy the same song at once.
+  let lastImport: Promise<unknown> = Promise.resolve();
+  handle('import-audio-files', async (options) => {
+    const paths = options?.folder ? await pickSongsInFolders() : await pickSongs();
+    if (!paths.length) return [];
+    const imported = lastImport.then(() => importAudioFiles(paths, join(dataDir(), 'library')));
+    lastImport = imported.catch(() => {});
+    return imported;
+  });
+  handle('save-text-file', saveText);
+}
+
+function pickSongs(): Promise<string[]> {
+  return pickPaths({
+    properties: ['openFile', 'multiSelections'],
+    filters: [{ name: 'Audio', extensions: AUDIO_EXTS }],
+  });
+}
+
+async function pickSongsInFolders(): Promise<string[]> {
+  const songs: string[] = [];
+  for (const folder of await pickPaths({ properties: ['openDirectory', 'multiSelections'] })) {
+    await audioFilesIn(folder, songs);
+  }
+  return songs;
+}
+
+async function saveText(request: LooseRecord | null): Promise<SaveTextResult> {
+  const { content, kind, defaultName } = request ?? {};
+  if (typeof content !== 'string' || content.length > MAX_TEXT_LENGTH) {
+    return { success: false, error: 'Nothing to save' };
+  }
+  const isBackup = kind === 'backup';
+  const name = suggestedName(defaultName, isBackup ? 'plovik-backup.json' : 'playlists.json');
+  const options: SaveDialogOptions = {
+    title: isBackup
+      ? trNative('Save a backup of this profile', 'Enregistrer une sauvegarde de ce profil')
+      : trNative('Export playlists', 'Exporter les playlists'),
+    defaultPath: join(app.getPath('documents'), name),
+    filters: [{ name: 'JSON', extensions: ['json'] }],
+  };
+  const window = mainWindow();
+  const answer = await (window ? dialog.showSaveDialog(window, options) : dialog.showSaveDialog(options));
+  if (answer.canceled || !answer.filePath) return { canceled: true };
+  try {
+    await replaceFile(answer.filePath, content);
+    return { success: true };
+  } catch (error) {
+    logError('Text file could not be written', error);
+    return { success: false, error: "Couldn't write the file there" };
+  }
+}
+
+export function suggestedName(given: unknown, fallback: string): string {
+  const name = basename(typeof given === 'string' ? given : '')
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in names
+    .replace(/[\\/:*?"<>|\u0000-\u001F]/g, '_')
+    .replace(/^\.+/, '');
+  if (!name) return fallback;
+  return /\.json$/i.test(name) ? name : `${name}.json`;
+}
+
+/** An older backup in that place stays whole until the new one is. */
+async function replaceFile(path: string, content: string): Promise<void> {
+  const draft = `${path}.part`;
+  try {
+    await writeFile(draft, content);
+    await rename(draft, path);
+  } catch (error) {
+    await rm(draft, { force: true });
+    throw error;
+  }
+}

@@ -1,0 +1,22 @@
+import { join } from 'node:path';
+import { app } from 'electron';
+import type { CoreOptions } from '../../server/core';
+import { downloadDir } from '../folders/folders';
+import { dataDir } from '../folders/platform';
+import { appRoot, appVersion } from '../window/pages';
+import { log } from './logger';
+
+/** What the local server needs of the process that it runs in. */
+export function serverSurroundings(): CoreOptions {
+  const resources = process.resourcesPath as string | undefined;
+  return {
+    dataDir: dataDir(),
+    downloadDir,
+    log,
+    appVersion: appVersion(),
+    localeCountry: () => app.getLocaleCountryCode(),
+    programDirs: [...(resources ? [join(resources, 'bin')] : []), join(appRoot, 'bin')],
+    // yt-dlp needs a script runtime; this very executable is one under that switch.
+    scriptRuntime: { kind: 'node', path: process.execPath, env: { ELECTRON_RUN_AS_NODE: '1' } },
+  };
+}

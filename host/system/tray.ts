@@ -1,0 +1,59 @@
+import { app, type BrowserWindow, Menu, type NativeImage, nativeImage, Tray } from 'electron';
+import { handle } from '../bridge/handle';
+import { mainWindow, push, showMainWindow } from '../window/main-window';
+import { trNative } from './dialogs';
+
+let tray: Tray | undefined;
+let hidesOnClose = process.platform === 'win32' || process.platform === 'darwin';
+let isQuitting = false;
+
+/** Closing the window may only hide it; the tray then keeps the music at hand. */
+export function setUpTray(): void {
+  handle('set-tray-on-close', (enabled) => {
+    hidesOnClose = enabled;
+  });
+  app.on('before-quit', () => {
+    isQuitting = true;
+  });
+}
+
+/** Made once the desktop is ready, before the window. */
+export function showTray(picturePath: string): void {
+  try {
+    tray = new Tray(traySized(nativeImage.createFromPath(picturePath)));
+    tray.setToolTip('SELVO');
+    tray.setContextMenu(
+      Menu.buildFromTemplate([
+        { label: trNative('Show/Hide', 'Afficher / Masquer'), click: toggleWindow },
+        { label: trNative('Play/Pause', 'Lecture / Pause'), click: () => push('media-command', 'toggle') },
+        { type: 'separator' },
+        { label: trNative('Quit', 'Quitter'), click: () => app.quit() },
+      ]),
+    );
+    tray.on('click', toggleWindow);
+  } catch (error) {
+    tray = undefined;
+    console.error('Tray creation failed:', error);
+  }
+}
+
+export function showTrayPicture(picture: NativeImage): void {
+  tray?.setImage(traySized(picture));
+}
+
+/** What closing the window does instead of ending it, while the tray can bring it back. */
+export function hideOnClose(window: BrowserWindow, event: { preventDefault: () => void }): void {
+  if (!hidesOnClose || !tray || isQuitting) return;
+  event.preventDefault();
+  window.hide();
+}
+
+function toggleWindow(): void {
+  const window = mainWindow();
+  if (window?.isVisible()) window.hide();
+  else showMainWindow();
+}
+
+function traySized(picture: NativeImage): NativeImage {
+  return picture.resize({ width: 22, height: 22 });
+}

@@ -1,0 +1,37 @@
+import type { BrowserWindow } from 'electron';
+import type { Pushes } from '../bridge/channels';
+import { logError } from '../system/logger';
+import { type PageName, pagePath } from './pages';
+
+let opened: BrowserWindow | null = null;
+
+/** The one window, or null while there is none. */
+export function mainWindow(): BrowserWindow | null {
+  return opened?.isDestroyed() === false ? opened : null;
+}
+
+export function setMainWindow(window: BrowserWindow): void {
+  opened = window;
+}
+
+/** Tells the window's page something; without a window nobody hears it. */
+export function push<Name extends keyof Pushes>(channel: Name, ...values: Pushes[Name]): void {
+  mainWindow()?.webContents.send(channel, ...values);
+}
+
+export function loadPage(name: PageName, query: Record<string, string> = {}): void {
+  mainWindow()
+    ?.loadFile(pagePath(name), { query })
+    .catch((error) => {
+      // Another page was asked for before this one had loaded.
+      if (error.code !== 'ERR_ABORTED') logError(`Page ${name} could not be loaded`, error);
+    });
+}
+
+export function showMainWindow(): void {
+  const window = mainWindow();
+  if (!window) return;
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+}

@@ -1,0 +1,88 @@
+import { type BrowserWindow, screen } from 'electron';
+import type { Rect } from '../bridge/channels';
+import { handle } from '../bridge/handle';
+import { mainWindow } from './main-window';
+import { clampBounds, minimumSize } from './window-bounds';
+import { workAreas } from './window-state';
+
+const miniSize = { width: 380, height: 160 };
+const miniMinimum = { width: 280, height: 115 };
+const lyricsMinimum = { width: 320, height: 240 };
+const lyricsHeight = 360;
+
+/** The window while it is the mini player, and how to give it its former shape back. */
+interface Mini {
+  window: BrowserWindow;
+  bounds: Rect;
+  wasMaximized: boolean;
+  /** The height from before the lyrics came on. */
+  plainHeight?: number;
+}
+
+let mini: Mini | null = null;
+
+/** The same window, small and above all others. */
+export function setUpMiniPlayer(): void {
+  handle('toggle-mini-window', () => {
+    const window = mainWindow();
+    if (!window) return false;
+    if (isMini()) leaveMini();
+    else enterMini(window);
+    return isMini();
+  });
+  handle('set-mini-lyrics', (on) => {
+    if (!mini || !isMini()) return false;
+    if (on) makeRoomForLyrics(mini);
+    else takeRoomBack(mini);
+    return true;
+  });
+}
+
+export function isMini(): boolean {
+  return mini !== null && mini.window === mainWindow();
+}
+
+function enterMini(window: BrowserWindow): void {
+  const wasMaximized = window.isMaximized();
+  const isFullScreen = window.isFullScreen();
+  const bounds = wasMaximized || isFullScreen ? window.getNormalBounds() : window.getBounds();
+  mini = { window, bounds, wasMaximized };
+  if (isFullScreen) window.setFullScreen(false);
+  if (wasMaximized) window.unmaximize();
+  window.setMinimumSize(miniMinimum.width, miniMinimum.height);
+  window.setSize(miniSize.width, miniSize.height);
+  window.setAlwaysOnTop(true);
+}
+
+/** Puts the window back where it was; without a mini player nothing happens. */
+export function leaveMini(): void {
+  if (!mini || !isMini()) return;
+  const { window, bounds, wasMaximized } = mini;
+  mini = null;
+  window.setAlwaysOnTop(false);
+  window.setMinimumSize(minimumSize.width, minimumSize.height);
+  window.setBounds(clampBounds(workAreas(), bounds));
+  if (wasMaximized) window.maximize();
+}
+
+function makeRoomForLyrics(player: Mini): void {
+  const { window } = player;
+  const bounds = window.getBounds();
+  player.plainHeight ??= bounds.height;
+  window.setMinimumSize(lyricsMinimum.width, lyricsMinimum.height);
+  window.setBounds(boundsWithLyrics(bounds, screen.getDisplayMatching(bounds).workArea));
+}
+
+function takeRoomBack(player: Mini): void {
+  const { window, plainHeight = miniSize.height } = player;
+  delete player.plainHeight;
+  window.setMinimumSize(miniMinimum.width, miniMinimum.height);
+  window.setSize(window.getBounds().width, plainHeight);
+}
+
+/** The window grows downwards, and moves up where the screen ends. */
+export function boundsWithLyrics(bounds: Rect, area: Rect): Rect {
+  const height = Math.min(Math.max(bounds.height, lyricsHeight), Math.floor(area.height * 0.9));
+  const lowest = area.y + area.height - height;
+  return { ...bounds, y: bounds.y > lowest ? Math.max(area.y, lowest) : bounds.y, height };
+}

@@ -1,0 +1,61 @@
+import type { Rect } from '../bridge/records';
+
+export const minimumSize = { width: 360, height: 500 };
+
+/** The displays' work areas: what task bars and docks leave free. */
+export interface WorkAreas {
+  primary: Rect;
+  /** That of the display which the rectangle matches best. */
+  matching(bounds: Rect): Rect;
+}
+
+/** Where the window opens: where it was left, or centred on the primary display. */
+export function openingBounds(areas: WorkAreas, saved: Partial<Rect> | null): Rect {
+  const { x, y, width, height } = areas.primary;
+  const usual = {
+    x: Math.round(x + width * 0.09),
+    y: Math.round(y + height * 0.07),
+    width: Math.round(width * 0.82),
+    height: Math.round(height * 0.86),
+  };
+  return clampBounds(areas, { ...usual, ...saved });
+}
+
+/** Fits a rectangle to the display that it matches best. A damaged one counts for nothing. */
+export function clampBounds(areas: WorkAreas, wanted: Partial<Rect>): Rect {
+  const { primary } = areas;
+  const isUsable = Number.isFinite(wanted.width) && Number.isFinite(wanted.height);
+  const given = isUsable ? wanted : {};
+  const width = Math.max(minimumSize.width, Math.min(given.width ?? 0, primary.width));
+  const height = Math.max(minimumSize.height, Math.min(given.height ?? 0, primary.height));
+  const x = Number.isFinite(given.x) ? given.x : undefined;
+  const y = Number.isFinite(given.y) ? given.y : undefined;
+  const area = areas.matching(rounded({ x: x ?? primary.x, y: y ?? primary.y, width, height }));
+  return rounded({
+    x: held(x, width, area.x, area.width),
+    y: held(y, height, area.y, area.height),
+    width,
+    height,
+  });
+}
+
+/**
+ * The rectangle to save. On scaled displays a frameless window is reported a few units away from where
+ * it was opened; saved as reported, it would creep from start to start.
+ */
+export function boundsToSave(current: Rect, asked: Rect | null): Rect {
+  if (!asked) return current;
+  const sides = ['x', 'y', 'width', 'height'] as const;
+  return sides.every((side) => Math.abs(current[side] - asked[side]) <= 4) ? asked : current;
+}
+
+/** The position within the area, centred when none is given. */
+function held(position: number | undefined, size: number, areaStart: number, areaSize: number): number {
+  const wanted = position ?? areaStart + (areaSize - size) / 2;
+  return Math.min(Math.max(wanted, areaStart), areaStart + Math.max(0, areaSize - size));
+}
+
+/** The desktop host takes whole numbers only. */
+function rounded({ x, y, width, height }: Rect): Rect {
+  return { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
+}

@@ -1,0 +1,34 @@
+import { join } from 'node:path';
+import { app, type BrowserWindow, screen } from 'electron';
+import type { Rect } from '../bridge/records';
+import { isRecord, readJsonObject, writeJsonFile } from '../folders/json-file';
+import { boundsToSave, openingBounds, type WorkAreas } from './window-bounds';
+
+const statePath = () => join(app.getPath('userData'), 'window-state.json');
+
+let askedBounds: Rect | null = null;
+
+export function workAreas(): WorkAreas {
+  return {
+    primary: screen.getPrimaryDisplay().workArea,
+    matching: (bounds) => screen.getDisplayMatching(bounds).workArea,
+  };
+}
+
+/** Where the window opens, and whether it was left maximized. */
+export function readWindowState(): { bounds: Rect; isMaximized: boolean } {
+  const saved = readJsonObject(statePath());
+  askedBounds = openingBounds(workAreas(), isRecord(saved?.bounds) ? saved.bounds : null);
+  return { bounds: askedBounds, isMaximized: saved?.isMaximized === true };
+}
+
+export function persistWindowState(window: BrowserWindow): void {
+  const isMaximized = window.isMaximized();
+  const isFullScreen = window.isFullScreen();
+  const current = isMaximized || isFullScreen ? window.getNormalBounds() : window.getBounds();
+  try {
+    writeJsonFile(statePath(), { bounds: boundsToSave(current, askedBounds), isMaximized, isFullScreen }, 2);
+  } catch (error) {
+    console.error('Failed to persist window state:', error);
+  }
+}

@@ -1,0 +1,177 @@
+import { join } from 'node:path';
+import { app, BrowserWindow, screen, shell } from 'electron';
+import { getServerToken, livePort } from '../../server/core';
+import { startServer } from '../../server/frame';
+import { SELVO_CONFIG } from '../../shared/config';
+import type { MachineProfile } from '../../shared/machine';
+import { handle } from '../bridge/handle';
+import { markTutorialDone } from '../folders/platform';
+import { confirmInstall } from '../install/install-guide';
+import { isFirstRun } from '../start/first-run';
+import { handOverLink } from '../start/links';
+import { parityFolder, startParityRun } from '../start/parity-run';
+import { isSmokeRun, startSmokeRun } from '../start/smoke-run';
+import { confirmBootTry } from '../start/version-choice';
+import { appIconPath, setTaskbarIcon } from '../system/app-icon';
+import { log } from '../system/logger';
+import { readMachine } from '../system/read-machine';
+import { hideOnClose } from '../system/tray';
+import { freeMemory } from './free-memory';
+import { loadPage, mainWindow, push, setMainWindow } from './main-window';
+import { isMini, leaveMini } from './mini-player';
+import { appVersion, isOwnPage } from './pages';
+import { minimumSize } from './window-bounds';
+import { persistWindowState, readWindowState } from './window-state';
+
+let opening: Promise<void> | undefined;
+
+/** Opens the one window on the chooser, once the server and the machine have answered. */
+export function openWindow(): Promise<void> {
+  opening ??= createWindow().finally(() => {
+    opening = undefined;
+  });
+  return opening;
+}
+
+async function createWindow(): Promise<void> {
+  await startServer();
+  const parity = parityFolder();
+  if (parity) markTutorialDone();
+  if (isFirstRun()) confirmInstall(SELVO_CONFIG.SERVER);
+  const machine = await readMachine({
+    graphics: () => app.getGPUInfo('basic'),
+    gpuCompositing,
+    refreshRate: () => screen.getPrimaryDisplay().displayFrequency,
+  });
+  log('INFO', `machine: ${JSON.stringify(machine)}`);
+
+  const { bounds, isMaximized } = readWindowState();
+  const window = new BrowserWindow({
+    ...bounds,
+    minWidth: minimumSize.width,
+    minHeight: minimumSize.height,
+    backgroundColor: '#000000',
+    title: 'SELVO',
+    icon: appIconPath(),
+    show: false,
+    // The pages draw the title bar; macOS keeps its own buttons above it.
+    ...(process.platform === 'darwin'
+      ? { titleBarStyle: 'hidden', trafficLightPosition: { x: 14, y: 17 } }
+      : { frame: false }),
+    webPreferences: {
+      preload: join(__dirname, 'preload.js'),
+      additionalArguments: pageArguments(machine),
+      contextIsolation: true,
+      sandbox: true,
+      nodeIntegration: false,
+      spellcheck: false,
+      autoplayPolicy: 'no-user-gesture-required',
+    },
+  });
+  setMainWindow(window);
+  setTaskbarIcon();
+  keepToOwnPages(window);
+  recoverLostPage(window);
+  followWindow(window);
+
+  window.once('ready-to-show', () => {
+    if (isMaximized) window.maximize();
+    else window.setBounds(bounds);
+    window.show();
+  });
+  window.webContents.once('did-finish-load', () => confirmBootTry(appVersion()));
+  window.webContents.on('did-finish-load', () => void handOverLink());
+  if (isSmokeRun()) startSmokeRun(window);
+  if (parity) window.webContents.once('did-finish-load', () => void startParityRun(window, parity));
+  loadPage('chooser');
+}
+
+export function setUpWindowChannels(): void {
+  handle('window-minimize', () => mainWindow()?.minimize());
+  handle('window-maximize', () => {
+    const window = mainWindow();
+    const wasMini = isMini();
+    leaveMini();
+    if (window?.isMaximized() && !wasMini) window.unmaximize();
+    else window?.maximize();
+  });
+  handle('window-close', () => mainWindow()?.close());
+  handle('set-window-buttons-visible', (visible) => {
+    if (process.platform === 'darwin') mainWindow()?.setWindowButtonVisibility(visible);
+  });
+  handle('get-server-port', livePort);
+  // Not a start-up argument: every user of the machine can read those.
+  handle('get-server-token', getServerToken);
+  handle('get-gpu-compositing', gpuCompositing);
+}
+
+function gpuCompositing(): string {
+  try {
+    return app.getGPUFeatureStatus().gpu_compositing ?? '';
+  } catch {
+    return '';
+  }
+}
+
+/** What the bridge reads in each page as it loads. */
+function pageArguments(machine: MachineProfile): string[] {
+  const encoded = Buffer.from(JSON.stringify(machine)).toString('base64');
+  return [`--selvo-server=${SELVO_CONFIG.SERVER}`, `--selvo-machine=${encoded}`];
+}
+
+function keepToOwnPages(window: BrowserWindow): void {
+  window.webContents.setWindowOpenHandler(({ url }) => {
+    if (url.startsWith('https://')) void shell.openExternal(url);
+    return { action: 'deny' };
+  });
+  window.webContents.on('will-navigate', (event, url) => {
+    if (!isOwnPage(url)) event.preventDefault();
+  });
+}
+
+const reloadsInARow = 3;
+
+/** Brings the music page back when its process has gone; one that keeps falling over is left alone. */
+function recoverLostPage(window: BrowserWindow): void {
+  let losses = 0;
+  window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
+    log('WARN', `window page gone: ${reason} (${exitCode})`);
+    if (reason === 'clean-exit' || window.isDestroyed()) return;
+    losses++;
+    if (losses > reloadsInARow) return;
+    setTimeout(() => {
+      if (window.isDestroyed()) return;
+      window.webContents.once('did-finish-load', () => {
+        setTimeout(() => {
+          losses = 0;
+        }, 60_000).unref();
+      });
+      loadPage('index');
+    }, 300);
+  });
+  window.on('unresponsive', () => log('WARN', 'window page not responding'));
+}
+
+function followWindow(window: BrowserWindow): void {
+  const save = () => {
+    if (!isMini()) persistWindowState(window);
+  };
+  window.on('resize', save);
+  window.on('move', save);
+  window.on('maximize', save);
+  window.on('unmaximize', save);
+  window.on('enter-full-screen', save);
+  window.on('leave-full-screen', save);
+  window.on('close', (event) => {
+    save();
+    hideOnClose(window, event);
+  });
+
+  window.on('minimize', () => push('window-visibility', false));
+  window.on('hide', () => push('window-visibility', false));
+  window.on('restore', () => push('window-visibility', true));
+  window.on('show', () => push('window-visibility', true));
+
+  window.on('minimize', freeMemory);
+  window.on('blur', freeMemory);
+}

@@ -1,0 +1,83 @@
+/** The play buttons of the player bar and of the karaoke view: a circle when paused, wide while playing. */
+
+import { byId, el } from '../../shell/elements';
+import { syncWakeLock } from '../neighbours';
+import { standsStill } from '../sound/drawing/still';
+
+interface PlayButton {
+  button: HTMLElement | null;
+  play: Element | null;
+  pause: Element | null;
+  spinner: Element | null;
+}
+
+const MORPH_MS = 340;
+const EASE = 'cubic-bezier(0.3, 0, 0.2, 1)';
+
+const morphs = new WeakMap<HTMLElement, Animation>();
+
+function playButtons(): PlayButton[] {
+  const karaoke = {
+    button: byId('btn-tvk-play'),
+    play: byId('tvk-play-icon'),
+    pause: byId('tvk-pause-icon'),
+    spinner: byId('tvk-play-spinner'),
+  };
+  const bar = { button: el.btnPlayPause, play: el.playIcon, pause: el.pauseIcon, spinner: el.playbarSpinner };
+  return [karaoke, bar];
+}
+
+/** Without a value the element itself tells whether it plays. */
+export function updatePlayPauseButton(isPlaying?: boolean, isBuffering = false): void {
+  syncWakeLock();
+  const playing = isPlaying ?? (!el.nativeAudio.paused && !el.nativeAudio.ended);
+  for (const { button, play, pause, spinner } of playButtons()) {
+    button?.classList.toggle('buffering', isBuffering);
+    button?.setAttribute('aria-busy', String(isBuffering));
+    spinner?.classList.toggle('hidden', !isBuffering);
+    play?.classList.toggle('hidden', isBuffering || playing);
+    pause?.classList.toggle('hidden', isBuffering || !playing);
+  }
+  setPlayPauseState(isBuffering || playing);
+}
+
+export function setPlayPauseState(isPlaying: boolean, animate = true): void {
+  for (const { button } of playButtons()) {
+    if (!button || button.classList.contains('playing') === isPlaying) continue;
+    // Measuring it costs the layout of the whole page, just as a song starts.
+    const from = animate && !standsStill() ? shapeOf(button) : null;
+    morphs.get(button)?.cancel();
+    button.classList.toggle('playing', isPlaying);
+    if (from) morph(button, from, isPlaying);
+  }
+}
+
+interface Shape {
+  width: number;
+  borderRadius: string;
+}
+
+/** As it stands, in the middle of a morph too. */
+function shapeOf(button: HTMLElement): Shape {
+  const { width, borderRadius } = getComputedStyle(button);
+  return { width: Number.parseFloat(width), borderRadius };
+}
+
+/** The style sheet holds both shapes; on the way the button goes a little too far and comes back. */
+function morph(button: HTMLElement, from: Shape, isGrowing: boolean): void {
+  const to = shapeOf(button);
+  if (!(from.width > 0) || !(to.width > 0)) return;
+  const at = (factor: number, offset: number) => ({
+    width: `${to.width * factor}px`,
+    borderRadius: to.borderRadius,
+    offset,
+    easing: EASE,
+  });
+  const keyframes = [
+    { width: `${from.width}px`, borderRadius: from.borderRadius, offset: 0, easing: EASE },
+    isGrowing ? at(1.1, 0.45) : at(0.9, 0.45),
+    isGrowing ? at(0.97, 0.72) : at(1.03, 0.72),
+    at(1, 1),
+  ];
+  morphs.set(button, button.animate(keyframes, MORPH_MS));
+}

@@ -1,0 +1,27 @@
+/** Playing or not, as the whole page and everybody outside it see it. */
+
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { sendStateToServer, tellOutside } from '../now-playing/outward';
+
+export function markPlaying(): void {
+  showPlaying(true);
+  tellOutside();
+}
+
+export function markPaused(): void {
+  showPlaying(false);
+  tellOutside();
+}
+
+/** For a song that makes way for the next, whose turn the media controls wait for, and for a page that goes. */
+export function markLeft(): void {
+  showPlaying(false);
+  sendStateToServer();
+}
+
+function showPlaying(isPlaying: boolean): void {
+  state.isPlaying = isPlaying;
+  document.body.classList.toggle('is-playing', isPlaying);
+  el.coverContainer?.classList.toggle('spinning', isPlaying && state.vfx.vinylSpin);
+}

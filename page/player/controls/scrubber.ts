@@ -1,0 +1,105 @@
+/** The progress bar as a control: dragging, and the keys of a slider. Drawing it is the render loop's. */
+
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { updateMediaPositionState } from '../now-playing/outward';
+import { wakeRenderLoop } from '../sound/render-loop';
+import { currentPosition, seekTo } from '../stream/place';
+import { formatDuration } from './duration';
+
+/** The knob never leaves the bar, so its middle can't reach the bar's ends. */
+const MARGIN_PX = 5.5;
+const KEY_STEP_S = 5;
+
+const KEYS: Record<string, () => void> = {
+  ArrowRight: () => seekBy(KEY_STEP_S),
+  ArrowUp: () => seekBy(KEY_STEP_S),
+  ArrowLeft: () => seekBy(-KEY_STEP_S),
+  ArrowDown: () => seekBy(-KEY_STEP_S),
+  Home: () => seek(0),
+  End: () => trackDuration() && seek(trackDuration() - 1),
+};
+
+/** The pointer that drags, and the load it began on: another song must not be sought. */
+let drag: { pointerId: number; token: number } | null = null;
+
+export function isDraggingScrubber(): boolean {
+  return drag !== null;
+}
+
+/** The element's length, or what the catalogue said of a song whose sound isn't there; 0 for a live stream. */
+export function trackDuration(): number {
+  const { duration } = el.nativeAudio;
+  if (Number.isFinite(duration) && duration > 0) return duration;
+  const listed = state.currentTrack?.duration ?? 0;
+  return Number.isFinite(listed) ? listed : 0;
+}
+
+function updateScrubberPositionFromEvent(event: PointerEvent): number | null {
+  const bar = el.scrubberTrack?.getBoundingClientRect();
+  const duration = trackDuration();
+  state.scrubberDragTargetTime = null;
+  if (!bar || !(duration > 0)) return null;
+  const usable = bar.width - 2 * MARGIN_PX;
+  const fraction = usable > 0 ? (event.clientX - bar.left - MARGIN_PX) / usable : 0;
+  const target = Math.min(1, Math.max(0, fraction)) * duration;
+  state.scrubberDragTargetTime = target;
+  if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(target);
+  return target;
+}
+
+function beginScrub(event: PointerEvent): void {
+  if (drag || (event.pointerType === 'mouse' && event.button !== 0)) return;
+  drag = { pointerId: event.pointerId, token: state.loadToken };
+  el.scrubberTrack?.setPointerCapture(event.pointerId);
+  el.scrubberTrack?.classList.add('dragging');
+  updateScrubberPositionFromEvent(event);
+  wakeRenderLoop();
+}
+
+/** A released pointer seeks to where it is, one that was taken away to where it was last. */
+function endScrub(event: PointerEvent | null, commit: boolean): void {
+  if (!drag || (event && event.pointerId !== drag.pointerId)) return;
+  const isSameSong = drag.token === state.loadToken;
+  const target = commit && event ? updateScrubberPositionFromEvent(event) : state.scrubberDragTargetTime;
+  drag = null;
+  state.scrubberDragTargetTime = null;
+  el.scrubberTrack?.classList.remove('dragging');
+  if (isSameSong && target !== null) seek(target);
+  else wakeRenderLoop();
+}
+
+/** For keys, here and page-wide. */
+export function seekBy(seconds: number): void {
+  seek(currentPosition() + seconds);
+}
+
+function seek(target: number): void {
+  seekTo(Math.min(trackDuration() || Number.POSITIVE_INFINITY, Math.max(0, target)));
+  updateMediaPositionState();
+  // A song whose sound isn't there reports no seek.
+  wakeRenderLoop();
+}
+
+function seekByKey(event: KeyboardEvent): void {
+  const action = KEYS[event.key];
+  if (!action || event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return;
+  event.preventDefault();
+  event.stopPropagation();
+  action();
+}
+
+export function setUpScrubber(): void {
+  const bar = el.scrubberTrack;
+  if (!bar) return;
+  bar.style.touchAction = 'none';
+  bar.addEventListener('pointerdown', beginScrub);
+  bar.addEventListener('keydown', seekByKey);
+  bar.addEventListener('lostpointercapture', (event) => endScrub(event, false));
+  window.addEventListener('pointermove', (event) => {
+    if (event.pointerId === drag?.pointerId) updateScrubberPositionFromEvent(event);
+  });
+  window.addEventListener('pointerup', (event) => endScrub(event, true));
+  window.addEventListener('pointercancel', (event) => endScrub(event, false));
+  window.addEventListener('blur', () => endScrub(null, false));
+}

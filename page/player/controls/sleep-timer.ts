@@ -1,0 +1,107 @@
+/** Stops the music after a while, fading out so that nobody wakes up, or when the song is over. */
+
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { I18N, Tm } from '../../shell/words';
+import { audioEngine } from '../sound/engine';
+import { pauseNow, pauseSmooth } from '../transport';
+
+const FADE_MS = 4000;
+const FADE_STEP_MS = 50;
+
+let countdown = 0;
+let fade = 0;
+
+/** "end", "off", or a number of minutes. */
+export function setSleepTimer(value: string | number): void {
+  const minutes = Number(value);
+  const isKnown = value === 'off' || value === 'end' || (Number.isFinite(minutes) && minutes > 0);
+  if (!isKnown) return;
+  clearInterval(countdown);
+  if (value === 'off') state.sleepTimer = null;
+  else if (value === 'end') {
+    state.sleepTimer = { mode: 'end' };
+    showToast(Tm('Sleep timer: end of track'));
+  } else {
+    state.sleepTimer = { mode: 'minutes', minutes, endsAt: Date.now() + minutes * 60_000 };
+    showToast(Tm('Sleep timer: {0} min', [minutes]));
+    countdown = window.setInterval(countDown, 1000);
+  }
+  updateSleepTimerUI();
+}
+
+/** A song has ended: answers whether the timer was waiting for that, so that nothing more plays. */
+export function endSleepTimer(): boolean {
+  if (state.sleepTimer?.mode !== 'end') return false;
+  state.sleepTimer = null;
+  updateSleepTimerUI();
+  return true;
+}
+
+function countDown(): void {
+  const timer = state.sleepTimer;
+  if (timer?.mode !== 'minutes') return;
+  if (timer.endsAt > Date.now()) {
+    if (!document.hidden) updateSleepTimerUI();
+    return;
+  }
+  clearInterval(countdown);
+  state.sleepTimer = null;
+  updateSleepTimerUI();
+  fadeOutAndPause();
+}
+
+/** On a timer: a minimised window gets no animation frames. */
+function fadeOutAndPause(): void {
+  const level = state.isMuted ? 0 : state.volume;
+  if (level === 0 || document.hidden) {
+    pauseSmooth();
+    return;
+  }
+  const startedAt = performance.now();
+  clearInterval(fade);
+  fade = window.setInterval(() => {
+    const progress = Math.min(1, (performance.now() - startedAt) / FADE_MS);
+    audioEngine.setVolume(level * (1 - progress), false);
+    if (progress < 1) return;
+    clearInterval(fade);
+    pauseNow();
+    // For the next Play; the element is silent by now.
+    audioEngine.setVolume(state.volume, state.isMuted);
+  }, FADE_STEP_MS);
+}
+
+function updateSleepTimerUI(): void {
+  const label = el.sleepTimerStatus;
+  if (!label) return;
+  const timer = state.sleepTimer;
+  label.classList.toggle('active', timer !== null);
+  if (timer?.mode === 'minutes') label.textContent = timeLeft(timer.endsAt);
+  else I18N.text(label, timer ? 'End of track' : 'Off');
+  syncSleepTimerButtons(timer && (timer.mode === 'end' ? 'end' : String(timer.minutes)));
+}
+
+function timeLeft(endsAt: number): string {
+  const seconds = Math.max(0, Math.floor((endsAt - Date.now()) / 1000));
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+}
+
+function syncSleepTimerButtons(value: string | null): void {
+  for (const button of sleepButtons()) {
+    const isChosen = button.dataset.sleepMinutes === value;
+    button.classList.toggle('active', isChosen);
+    button.setAttribute('aria-pressed', String(isChosen));
+  }
+}
+
+function sleepButtons(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('[data-sleep-minutes]')];
+}
+
+export function setUpSleepTimer(): void {
+  for (const button of sleepButtons()) {
+    button.addEventListener('click', () => setSleepTimer(button.dataset.sleepMinutes ?? 'off'));
+  }
+  updateSleepTimerUI();
+}

@@ -1,0 +1,63 @@
+/** How loud it plays: sliders, mute button, and the wheel over it where a narrow window has no slider. */
+
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { applyAudioSettings } from '../sound/engine';
+
+const WHEEL_STEP = 0.05;
+/** Unmuting a volume of 0 must be heard. */
+const UNMUTED_VOLUME = 0.5;
+
+/** For keys and wheel; a change of the volume always unmutes. */
+export function adjustVolume(delta: number): void {
+  setVolume(Math.round((state.volume + delta) * 100) / 100);
+}
+
+function setVolume(volume: number): void {
+  state.volume = Math.min(1, Math.max(0, volume));
+  state.isMuted = false;
+  applyVolume();
+}
+
+function toggleMute(): void {
+  state.isMuted = !state.isMuted;
+  if (!state.isMuted && state.volume === 0) state.volume = UNMUTED_VOLUME;
+  applyVolume();
+}
+
+function applyVolume(): void {
+  syncVolumeControls();
+  persistVolumeState();
+  applyAudioSettings();
+}
+
+export function syncVolumeControls(): void {
+  for (const slider of [el.volumeSlider, el.tvkVolumeSlider]) {
+    if (slider) slider.value = String(state.volume);
+  }
+  const isSilent = state.isMuted || state.volume === 0;
+  el.volumeIcon?.classList.toggle('hidden', isSilent);
+  el.volumeMutedIcon?.classList.toggle('hidden', !isSilent);
+  el.btnVolumeMute?.setAttribute('aria-pressed', String(isSilent));
+}
+
+function persistVolumeState(): void {
+  localStorage.setItem('plovik_volume', String(state.volume));
+  localStorage.setItem('plovik_muted', state.isMuted ? '1' : '0');
+}
+
+export function setUpVolume(): void {
+  syncVolumeControls();
+  for (const slider of [el.volumeSlider, el.tvkVolumeSlider]) {
+    slider?.addEventListener('input', () => setVolume(slider.valueAsNumber));
+  }
+  el.btnVolumeMute?.addEventListener('click', toggleMute);
+  el.btnVolumeMute?.addEventListener(
+    'wheel',
+    (event) => {
+      event.preventDefault();
+      if (event.deltaY) adjustVolume(event.deltaY < 0 ? WHEEL_STEP : -WHEEL_STEP);
+    },
+    { passive: false },
+  );
+}

@@ -1,0 +1,95 @@
+/** One cover giving way to the next, and the light that it throws on the player. */
+
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { analyzeCover, getTrackThumbUrl } from '../neighbours';
+
+const LONGEST_GHOST_MS = 900;
+
+/** Only the newest swap of a picture may finish. */
+const swaps = new WeakMap<HTMLImageElement, symbol>();
+
+export function swapArtwork(image: HTMLImageElement, address: string): void {
+  const swap = Symbol(address);
+  swaps.set(image, swap);
+  const isShowing = !image.classList.contains('hidden') && image.complete && image.naturalWidth > 0;
+  const isStill =
+    document.body.classList.contains('perf') || matchMedia('(prefers-reduced-motion: reduce)').matches;
+  if (!isShowing || isStill || image.src === address) {
+    show(image, address);
+    return;
+  }
+  // Decoded out of sight first, so that it is never seen half loaded.
+  const next = new Image();
+  if (image.crossOrigin) next.crossOrigin = image.crossOrigin;
+  next.src = address;
+  const finish = () => {
+    if (swaps.get(image) !== swap) return;
+    // Not asked before: measuring the page while a song starts would hold up its sound.
+    const isSeen = image.checkVisibility();
+    if (isSeen) leaveGhost(image);
+    show(image, address);
+    if (!isSeen) return;
+    image.classList.remove('art-in');
+    void image.offsetWidth;
+    image.classList.add('art-in');
+  };
+  next.decode().then(finish, finish);
+}
+
+export function hideArtwork(image: HTMLImageElement): void {
+  swaps.delete(image);
+  image.classList.add('hidden');
+}
+
+function show(image: HTMLImageElement, address: string): void {
+  image.src = address;
+  image.classList.remove('hidden');
+}
+
+/** A copy of the old cover stays in its place and fades away. */
+function leaveGhost(image: HTMLImageElement): void {
+  for (const old of image.parentElement?.querySelectorAll('.art-ghost') ?? []) old.remove();
+  const ghost = image.cloneNode() as HTMLImageElement;
+  ghost.removeAttribute('id');
+  ghost.classList.remove('art-in');
+  ghost.classList.add('art-ghost');
+  Object.assign(ghost.style, {
+    position: 'absolute',
+    left: `${image.offsetLeft}px`,
+    top: `${image.offsetTop}px`,
+    width: `${image.offsetWidth}px`,
+    height: `${image.offsetHeight}px`,
+    margin: '0',
+    pointerEvents: 'none',
+  });
+  image.after(ghost);
+  ghost.addEventListener('animationend', () => ghost.remove());
+  setTimeout(() => ghost.remove(), LONGEST_GHOST_MS);
+}
+
+/** The cover's two colours, for the washes of the player bar and the side drawer. */
+export async function tintNowPlaying(address: string): Promise<void> {
+  const colours = address ? await analyzeCover(address) : null;
+  if (address !== getTrackThumbUrl(state.currentTrack)) return;
+  for (const surface of [el.rightPanel, el.playbar]) {
+    setColour(surface, '--np-c1', colours?.accent);
+    setColour(surface, '--np-c2', colours?.accent2 || colours?.accent);
+  }
+}
+
+function setColour(surface: HTMLElement | null, name: string, colour: string | undefined): void {
+  if (colour) surface?.style.setProperty(name, colour);
+  else surface?.style.removeProperty(name);
+}
+
+const FADED_IN = '.track-row-thumb, .my-wave-track-cover, .quick-play-pill-img';
+
+/** Covers of lists stay transparent until they have loaded, or never will. */
+export function setUpCoverFades(): void {
+  const settled = ({ target }: Event) => {
+    if (target instanceof HTMLImageElement && target.matches(FADED_IN)) target.classList.add('is-loaded');
+  };
+  document.addEventListener('load', settled, true);
+  document.addEventListener('error', settled, true);
+}

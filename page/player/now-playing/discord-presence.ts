@@ -1,0 +1,94 @@
+/** What Discord may show of the music. The host keeps the connection; this decides what it is given. */
+
+import type { Track } from '../../../shared/track';
+import { byId, el } from '../../shell/elements';
+import { on } from '../../shell/events';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+import { getTrackThumbUrl, isPrivateSession } from '../neighbours';
+
+export interface PresenceTrack {
+  title: string;
+  artist: string;
+  album: string;
+  platform: string;
+  /** Seconds; 0 where unknown. */
+  duration: number;
+  position: number;
+  isPlaying: boolean;
+  thumbnail: string;
+  url: string;
+}
+
+declare global {
+  interface Window {
+    /** The listener's own wording of the status; none hides it. */
+    SelvoDiscord?: { build: (track: PresenceTrack) => object | null };
+  }
+}
+
+/** Between two songs there can be none for a moment; the status must not blink. */
+const CLEAR_AFTER_MS = 1500;
+
+let clearTimer = 0;
+
+export function discordPresenceOn(): boolean {
+  return localStorage.getItem('plovik_discord_presence') === 'true';
+}
+
+export function updateDiscordPresence(): void {
+  const host = window.hostAPI;
+  if (!host?.discordPresenceUpdate || !discordPresenceOn()) return;
+  clearTimeout(clearTimer);
+  const track = state.currentTrack;
+  const presence = track && !isPrivateSession() ? buildPresence(track) : null;
+  if (presence) {
+    host.discordPresenceUpdate(presence);
+  } else if (track || isPrivateSession()) {
+    host.discordPresenceClear();
+  } else {
+    clearTimer = window.setTimeout(() => state.currentTrack || host.discordPresenceClear(), CLEAR_AFTER_MS);
+  }
+}
+
+function buildPresence(track: Track): object | null {
+  const described = describePresence(track);
+  return window.SelvoDiscord ? window.SelvoDiscord.build(described) : described;
+}
+
+function describePresence(track: Track & { album?: string }): PresenceTrack {
+  const { duration, currentTime } = el.nativeAudio;
+  const length = track.duration > 0 ? track.duration : duration;
+  const cover = getTrackThumbUrl(track);
+  // Covers of the local server carry this run's access token.
+  const isPublic = /^https?:\/\//.test(cover) && !cover.includes('127.0.0.1');
+  return {
+    title: track.title || 'Unknown Track',
+    artist: track.artist || 'Unknown Artist',
+    album: track.album || '',
+    platform: track.platform || '',
+    duration: Number.isFinite(length) && length > 0 ? length : 0,
+    position: Number.isFinite(currentTime) && currentTime > 0 ? currentTime : 0,
+    isPlaying: state.isPlaying,
+    thumbnail: isPublic ? cover : '',
+    url: track.url?.startsWith('https://') ? track.url : '',
+  };
+}
+
+export function setUpPresence(): void {
+  on('selvo:private', (isPrivate) => {
+    byId('private-badge')?.classList.toggle('hidden', !isPrivate);
+    updateDiscordPresence();
+    const words = 'Private session on: what you play leaves no trace';
+    showToast(Tm(isPrivate ? words : 'Private session off'));
+  });
+
+  let wasOn = discordPresenceOn();
+  on('selvo:discord', () => {
+    const isOn = discordPresenceOn();
+    if (isOn) updateDiscordPresence();
+    else if (wasOn) window.hostAPI?.discordPresenceClear();
+    wasOn = isOn;
+  });
+}

@@ -1,0 +1,88 @@
+/** Tells everybody outside the page what plays: the local server, the system's media controls, Discord. */
+
+import type { Track } from '../../../shared/track';
+import { api } from '../../shell/api';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { T } from '../../shell/words';
+import { getTrackThumbUrl, trackArtCandidates } from '../neighbours';
+import { updateDiscordPresence } from './discord-presence';
+import { positionState } from './now-playing-rules';
+
+declare global {
+  interface Window {
+    /** There while the music plays under the film website; takes what its mini player shows. */
+    SelvoMusicNow?: (song: { title: string; artist: string; art: string } | null, isPlaying: boolean) => void;
+  }
+}
+
+const ARTWORK_SIZES = ['96x96', '128x128', '192x192', '256x256', '512x512'];
+
+/** After every change of what plays, or of whether it plays. */
+export function tellOutside(): void {
+  sendStateToServer();
+  updateMediaSession();
+}
+
+/** The lyrics add the word being sung; the terminal companion follows it. */
+export function sendStateToServer(word = '', wordIndex = -1, lineIndex = -1): void {
+  const track = state.currentTrack;
+  if (!track) return;
+  const { title, artist } = track;
+  const body = { title, artist, isPlaying: state.isPlaying, word, wordIndex, lineIndex };
+  // The next change is told anyway. The last one, as the page goes, must outlive it.
+  void api('POST /api/state', { body, keepalive: true }).catch(() => {});
+}
+
+export function updateMediaSession(): void {
+  updateDiscordPresence();
+  const track = state.currentTrack;
+  const cover = getTrackThumbUrl(track);
+  const art = cover.startsWith('https://') ? cover : '';
+  const song = track && { title: track.title || '', artist: track.artist || '', art };
+  window.SelvoMusicNow?.(song, state.isPlaying);
+
+  const session = navigator.mediaSession;
+  if (!session) return;
+  session.metadata = track && describe(track, cover);
+  if (track) updateMediaPositionState();
+  session.playbackState = state.isPlaying ? 'playing' : 'paused';
+}
+
+/** The cover of the controls, once the player's own picture has settled on one that loads. */
+export function updateMediaArtwork(): void {
+  const metadata = navigator.mediaSession?.metadata;
+  const artwork = getMediaArtwork(getTrackThumbUrl(state.currentTrack));
+  if (metadata && artwork.length) metadata.artwork = artwork;
+}
+
+export function updateMediaPositionState(): void {
+  const known = positionState(el.nativeAudio, state.currentTrack?.duration);
+  try {
+    navigator.mediaSession?.setPositionState?.(known ?? undefined);
+  } catch {
+    // The controls then keep the position they have.
+  }
+}
+
+export function getMediaArtwork(cover: string): MediaImage[] {
+  const src = cover.trim();
+  // One address that isn't any, and the system takes none of what plays.
+  if (!/^(?:https?:\/\/|data:)/.test(src) || !URL.canParse(src)) return [];
+  const kind = /^data:image\/(png|webp|gif)/.exec(src) ?? /\.(png|webp|gif)(?:\?|$)/i.exec(src);
+  const type = `image/${kind?.[1]?.toLowerCase() ?? 'jpeg'}`;
+  return ARTWORK_SIZES.map((sizes) => ({ src, sizes, type }));
+}
+
+function describe(track: Track & { album?: string }, cover: string): MediaMetadata {
+  const artwork = getMediaArtwork(cover);
+  const others = trackArtCandidates(track).filter(
+    (src) => src.startsWith('https://') && URL.canParse(src) && src !== cover,
+  );
+  return new MediaMetadata({
+    title: track.title?.trim() || T('Unknown track'),
+    artist: track.artist?.trim() || T('Unknown artist'),
+    album: track.album?.trim() ?? '',
+    artwork: [...artwork, ...others.map((src) => ({ src, sizes: '480x360', type: 'image/jpeg' }))],
+  });
+}

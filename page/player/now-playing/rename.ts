@@ -1,0 +1,69 @@
+/** Correcting the title and artist of the playing song. */
+
+import type { Track } from '../../../shared/track';
+import { closeModal, openModal } from '../../shell/dialogs';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+import { loadSyncedLyrics, renderQueueView } from '../neighbours';
+import { isSameId, setHistory } from '../queue/histories';
+import { scheduleQueueSave } from '../queue/queue-store';
+import { songsToJson } from '../queue/stored-songs';
+import { updateNowPlayingUI } from './now-playing';
+import { sendStateToServer } from './outward';
+
+function openTrackRenameDialog(): void {
+  const { inputRenameTitle: title, inputRenameArtist: artist } = el;
+  if (title) title.value = state.currentTrack?.title ?? '';
+  if (artist) artist.value = state.currentTrack?.artist ?? '';
+  openModal(el.renameTrackModal);
+  title?.focus();
+}
+
+function saveTrackName(): void {
+  closeModal(el.renameTrackModal);
+  const track = state.currentTrack;
+  if (!track) return;
+  const title = el.inputRenameTitle?.value.trim() || 'Untitled track';
+  const artist = el.inputRenameArtist?.value.trim() || 'Unknown artist';
+  const isNewArtist = artist !== track.artist;
+  const rename = (songs: Track[]) => {
+    for (const song of songs) {
+      song.title = title;
+      song.artist = artist;
+      // The id belongs to the artist it came with.
+      if (isNewArtist) delete song.artistId;
+    }
+    return songs.length > 0;
+  };
+  const isTrack = (song: Track) => isSameId(song, track);
+
+  rename([track]);
+  updateNowPlayingUI(track);
+  void loadSyncedLyrics(title, artist, state.loadToken);
+  if (rename(state.history.filter(isTrack))) setHistory(state.history);
+  if (rename(state.favorites.filter(isTrack))) {
+    localStorage.setItem('varnoli_favorites', songsToJson(state.favorites));
+  }
+  if (rename(state.queue.filter(isTrack))) {
+    renderQueueView();
+    scheduleQueueSave();
+  }
+  sendStateToServer();
+  showToast(Tm('Track info updated'));
+}
+
+export function setUpRename(): void {
+  el.btnEditCurrentTrack?.addEventListener('click', openTrackRenameDialog);
+  el.btnCancelRenameTrack?.addEventListener('click', () => closeModal(el.renameTrackModal));
+  el.btnConfirmRenameTrack?.addEventListener('click', saveTrackName);
+  for (const field of [el.inputRenameTitle, el.inputRenameArtist]) {
+    field?.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter') return;
+      // Else the key would also press the button that gets the focus back.
+      event.preventDefault();
+      saveTrackName();
+    });
+  }
+}

@@ -1,0 +1,46 @@
+/** The buttons that empty the listening history and the queue. */
+
+import { isSameTrack } from '../../../shared/songs/track-id';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+import { renderQueueView } from '../neighbours';
+import { setHistory } from './histories';
+import { updateQueueBadge } from './queue-badge';
+import { saveQueueState } from './queue-store';
+import { resetShuffle } from './shuffle';
+
+/** How long a deletion can be taken back. */
+export const UNDO_MS = 6000;
+
+function clearHistory(): void {
+  const cleared = state.history;
+  if (!cleared.length) return;
+  setHistory([]);
+  const undo = () => {
+    const heardSince = state.history;
+    const old = cleared.filter((song) => !heardSince.some((heard) => isSameTrack(heard, song)));
+    setHistory([...heardSince, ...old]);
+  };
+  showToast(Tm('History cleared'), 'info', UNDO_MS, { label: Tm('Undo'), run: undo });
+}
+
+/** The playing song stays, and plays on. */
+function clearQueue(): void {
+  const track = state.currentTrack;
+  const gone = state.queue.length - (track ? 1 : 0);
+  state.queue = track ? [track] : [];
+  state.queueIndex = track ? 0 : -1;
+  state.myWaveActive = false;
+  resetShuffle();
+  updateQueueBadge();
+  renderQueueView();
+  saveQueueState();
+  if (gone > 0) showToast(Tm('Queue cleared'), 'success');
+}
+
+export function setUpClearing(): void {
+  el.btnClearHistory?.addEventListener('click', clearHistory);
+  el.btnClearQueue?.addEventListener('click', clearQueue);
+}

@@ -1,0 +1,120 @@
+/** A queue that plays once gets more songs before it runs out, and goes on like a radio from there. */
+
+import { nameKey } from '../../../shared/library-rules';
+import { isSameTrack } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { api } from '../../shell/api';
+import { el } from '../../shell/elements';
+import { on } from '../../shell/events';
+import type { QueuedTrack } from '../../shell/records';
+import { state } from '../../shell/state';
+import { getBlocks, isBlocked } from '../neighbours';
+import { updateQueueBadge } from './queue-badge';
+import { queueFinished } from './queue-moves';
+
+interface SongRadio {
+  id: number;
+  seeds: Partial<Track>[];
+  /** What the queue held when the radio began, and everything it has added. */
+  ids: Set<string>;
+  keys: Set<string>;
+  loading: boolean;
+  exhausted: boolean;
+}
+
+const AUTO_BATCH = 10;
+const MOST_SEEDS = 5;
+/** Another batch is asked for when no more songs than this follow. */
+const RESERVE = 4;
+
+const songRadio: { current: SongRadio | null; nextId: number } = { current: null, nextId: 1 };
+/** A queue is continued once; the list itself tells which one it was. */
+let continuedQueue: QueuedTrack[] | null = null;
+
+/** A radio lives as long as one of its songs is in the queue. */
+function activeSongRadio(): SongRadio | null {
+  const radio = songRadio.current;
+  return radio && state.queue.some((entry) => entry._radio === radio.id) ? radio : null;
+}
+
+export async function continueQueue(): Promise<void> {
+  const { queue, currentTrack } = state;
+  if (!currentTrack || !queue.length || queue === continuedQueue || activeSongRadio()) return;
+  if (state.myWaveActive || state.repeatMode !== 'off') return;
+  const isNearEnd = state.isShuffle ? queueFinished() : state.queueIndex >= queue.length - 2;
+  if (!isNearEnd) return;
+  continuedQueue = queue;
+
+  const others = queue.filter((entry) => entry.title && !isSameTrack(entry, currentTrack));
+  const radio: SongRadio = {
+    id: songRadio.nextId++,
+    seeds: [currentTrack, ...others.slice(1 - MOST_SEEDS)].map(radioSeedOf),
+    ids: new Set(queue.map((entry) => entry.id).filter(Boolean)),
+    keys: new Set(queue.map(radioTrackKey)),
+    loading: false,
+    exhausted: false,
+  };
+  const songs = await fetchSongRadio(radio);
+  if (state.queue !== queue || !songs.length) return;
+  songRadio.current = radio;
+  append(songs);
+}
+
+export async function extendSongRadio(): Promise<void> {
+  const radio = activeSongRadio();
+  if (!radio || radio.loading || radio.exhausted) return;
+  if (state.queueIndex < state.queue.length - 1 - RESERVE) return;
+  const songs = await fetchSongRadio(radio);
+  if (activeSongRadio() !== radio) return;
+  if (songs.length) append(songs);
+  else radio.exhausted = true;
+}
+
+function append(songs: QueuedTrack[]): void {
+  state.queue.push(...songs);
+  updateQueueBadge();
+}
+
+/** The radio's next songs; none where the server can't be asked. */
+async function fetchSongRadio(radio: SongRadio): Promise<QueuedTrack[]> {
+  radio.loading = true;
+  try {
+    const { artists, songs } = getBlocks();
+    const exclude = { ids: [...radio.ids], keys: [...radio.keys] };
+    const body = { seeds: radio.seeds, limit: AUTO_BATCH, exclude, blocks: { artists, songs } };
+    const answer = await api('POST /api/radio', { body });
+    return answer?.success && Array.isArray(answer.tracks) ? takeNew(radio, answer.tracks) : [];
+  } catch (error) {
+    console.warn('[queue] more songs:', error instanceof Error ? error.message : error);
+    return [];
+  } finally {
+    radio.loading = false;
+  }
+}
+
+function takeNew(radio: SongRadio, tracks: QueuedTrack[]): QueuedTrack[] {
+  return tracks.filter((track) => {
+    const key = radioTrackKey(track);
+    if (!track?.title || radio.ids.has(track.id) || radio.keys.has(key) || isBlocked(track)) return false;
+    if (track.id) radio.ids.add(track.id);
+    radio.keys.add(key);
+    track._radio = radio.id;
+    // Hidden, so that a song which the listener keeps from the queue loses the mark.
+    Object.defineProperty(track, '_auto', { value: true, writable: true, configurable: true });
+    return true;
+  });
+}
+
+function radioSeedOf(track: Track): Partial<Track> {
+  const { id = '', title = '', artist = '', platform = 'youtube' } = track;
+  return { id, title, artist, platform };
+}
+
+function radioTrackKey(track: Track | null): string {
+  return `${nameKey(track?.artist)}::${nameKey(track?.title)}`;
+}
+
+export function setUpContinuation(): void {
+  el.nativeAudio.addEventListener('playing', () => void continueQueue());
+  on('plovik:queue', () => void (activeSongRadio() ? extendSongRadio() : continueQueue()));
+}

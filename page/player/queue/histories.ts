@@ -1,0 +1,32 @@
+/** The songs left behind, for Previous, and the songs heard, for the listener. */
+
+import { isSameTrack } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { state } from '../../shell/state';
+import { isPrivateSession, renderHistoryView } from '../neighbours';
+import { songsToJson } from './stored-songs';
+
+const MAX_HISTORY = 100;
+
+export function pushPlayHistory(track: Track): void {
+  if (isSameId(state.playHistory.at(-1), track)) return;
+  state.playHistory.push(track);
+  if (state.playHistory.length > MAX_HISTORY) state.playHistory.shift();
+}
+
+export function rememberPlayed(track: Track): void {
+  if (isPrivateSession()) return;
+  track.playedAt = Date.now();
+  setHistory([track, ...state.history.filter((heard) => !isSameTrack(heard, track))]);
+}
+
+export function setHistory(tracks: Track[]): void {
+  state.history = tracks.slice(0, MAX_HISTORY);
+  localStorage.setItem('varnoli_history', songsToJson(state.history));
+  if (state.currentView === 'history') renderHistoryView();
+}
+
+/** Songs without an id are never the same by it. */
+export function isSameId(a: Track | null | undefined, b: Track | null | undefined): boolean {
+  return Boolean(a?.id) && a?.id === b?.id;
+}

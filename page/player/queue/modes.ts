@@ -1,0 +1,59 @@
+/** Shuffle and repeat: both buttons of each, and what is stored. */
+
+import { el } from '../../shell/elements';
+import { emit, on } from '../../shell/events';
+import type { RepeatMode } from '../../shell/records';
+import { state } from '../../shell/state';
+import { I18N } from '../../shell/words';
+
+const REPEAT_TITLES: Record<RepeatMode, string> = {
+  off: 'Repeat',
+  all: 'Repeat: playlist',
+  one: 'Repeat: this song',
+};
+const STORED: Record<RepeatMode, string> = { off: '0', all: 'all', one: '1' };
+const AFTER: Record<RepeatMode, RepeatMode> = { off: 'all', all: 'one', one: 'off' };
+
+export function setShuffle(isOn: boolean): void {
+  state.isShuffle = isOn;
+  localStorage.setItem('plovik_shuffle', isOn ? '1' : '0');
+  for (const button of [el.btnShuffle, el.btnTvkShuffle]) {
+    button?.classList.toggle('active', isOn);
+    button?.setAttribute('aria-pressed', String(isOn));
+  }
+  emit('plovik:modes');
+}
+
+export function setRepeatMode(wanted: string): void {
+  const mode = Object.hasOwn(STORED, wanted) ? (wanted as RepeatMode) : 'off';
+  state.repeatMode = mode;
+  state.isRepeat = mode === 'one';
+  localStorage.setItem('plovik_repeat', STORED[mode]);
+  for (const button of [el.btnRepeat, el.btnTvkRepeat]) {
+    button?.classList.toggle('active', mode !== 'off');
+    button?.classList.toggle('repeat-one', mode === 'one');
+    button?.setAttribute('aria-pressed', String(mode !== 'off'));
+  }
+  nameRepeat();
+  emit('plovik:modes');
+}
+
+function nameRepeat(): void {
+  const title = I18N.T(REPEAT_TITLES[state.repeatMode]);
+  for (const button of [el.btnRepeat, el.btnTvkRepeat]) {
+    button?.setAttribute('title', title);
+    button?.setAttribute('aria-label', title);
+  }
+}
+
+export function setUpModes(): void {
+  setShuffle(state.isShuffle);
+  setRepeatMode(state.repeatMode);
+  on('plovik:i18n', nameRepeat);
+  for (const button of [el.btnShuffle, el.btnTvkShuffle]) {
+    button?.addEventListener('click', () => setShuffle(!state.isShuffle));
+  }
+  for (const button of [el.btnRepeat, el.btnTvkRepeat]) {
+    button?.addEventListener('click', () => setRepeatMode(AFTER[state.repeatMode]));
+  }
+}

@@ -1,0 +1,101 @@
+/** Keeps queue, song and position, so that the next start of the application goes on where this one ended. */
+
+import { isSameTrack } from '../../../shared/songs/track-id';
+import { isRecord, safeJson } from '../../shell/base';
+import { el } from '../../shell/elements';
+import type { QueuedTrack } from '../../shell/records';
+import { state } from '../../shell/state';
+import { formatDuration } from '../controls/duration';
+import { isPrivateSession, renderQueueView } from '../neighbours';
+import { updateNowPlayingUI } from '../now-playing/now-playing';
+import { onTrackAudioTrackChange } from '../sound/settings/track-audio';
+import { currentPosition } from '../stream/place';
+import { markQueueRestored } from '../transport';
+import { updateQueueBadge } from './queue-badge';
+import { songsToJson } from './stored-songs';
+
+interface QueueState {
+  queue: QueuedTrack[];
+  queueIndex: number;
+  currentTrack: QueuedTrack | null;
+  /** Seconds into the current song. */
+  position: number;
+}
+
+const KEY = 'plovik_queue_state';
+const SAVE_DELAY_MS = 600;
+/** A queue of ten thousand songs would fill the page's storage; these go on for days. */
+const MOST_SAVED = 2000;
+const SAVED_BEFORE = 100;
+
+let timer = 0;
+
+export function scheduleQueueSave(): void {
+  clearTimeout(timer);
+  timer = window.setTimeout(saveQueueState, SAVE_DELAY_MS);
+}
+
+export function saveQueueState(): void {
+  // Before the restore there is nothing worth keeping; a private session leaves the queue from before it.
+  if (!state._queueRestored || isPrivateSession()) return;
+  const { currentTrack } = state;
+  const last = state.queue.length - MOST_SAVED;
+  const first = Math.max(0, Math.min(state.queueIndex - SAVED_BEFORE, last));
+  const queue = state.queue.slice(first, first + MOST_SAVED);
+  const queueIndex = state.queueIndex - first;
+  const saved: QueueState = { queue, queueIndex, currentTrack, position: currentPosition() };
+  try {
+    localStorage.setItem(KEY, songsToJson(saved));
+  } catch {
+    // The next save may find room again.
+  }
+}
+
+/** Shows the saved song, paused. Nothing is loaded until Play. */
+export function restoreQueueState(): void {
+  state._queueRestored = true;
+  const saved = readQueueState();
+  if (!saved || state.currentTrack) return;
+  state.queue = saved.queue;
+  state.queueIndex = saved.queueIndex;
+  state.queueHistory = [saved.queueIndex];
+  state.queueRestorePosition = saved.position;
+  state.currentTrack = saved.currentTrack;
+  markQueueRestored();
+  if (saved.currentTrack) updateNowPlayingUI(saved.currentTrack);
+  if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(saved.position);
+  onTrackAudioTrackChange();
+  updateQueueBadge();
+  // Draws the eye to the queue that came back.
+  el.queueCount?.classList.add('restored');
+  renderQueueView();
+}
+
+function readQueueState(): QueueState | null {
+  const saved = safeJson(KEY, null);
+  if (!isRecord(saved) || !Array.isArray(saved.queue) || !saved.queue.length) return null;
+  const queue = saved.queue.filter(isTrack);
+  const index = Number(saved.queueIndex);
+  const queueIndex = Number.isInteger(index) && queue[index] ? index : 0;
+  const entry = queue[queueIndex] ?? null;
+  const current = isTrack(saved.currentTrack) ? saved.currentTrack : entry;
+  return {
+    queue,
+    queueIndex,
+    // The entry itself where it can be: what playing finds out about a song then reaches the queue too.
+    currentTrack: isSameTrack(current, entry) ? entry : current,
+    position: Math.max(0, Number(saved.position) || 0),
+  };
+}
+
+function isTrack(value: unknown): value is QueuedTrack {
+  return isRecord(value);
+}
+
+export function setUpQueueSaves(): void {
+  // Not "pagehide": a browser that is about to end may not wait for it.
+  window.addEventListener('beforeunload', saveQueueState);
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') saveQueueState();
+  });
+}

@@ -1,0 +1,71 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { QueuedTrack } from '../../shell/records';
+import { state } from '../../shell/state';
+import { isRoundOver, pickShuffleIndex, planShuffleNext, resetShuffle, shuffleBag } from './shuffle';
+
+const blocked = vi.hoisted(() => new Set<unknown>());
+vi.mock('../neighbours', () => ({ isBlocked: (track: unknown) => blocked.has(track) }));
+
+function queueOf(...ids: string[]): QueuedTrack[] {
+  state.queue = ids.map((id) => ({ id, title: id }) as QueuedTrack);
+  state.queueIndex = 0;
+  return state.queue;
+}
+
+/** Presses Next and tells what plays. */
+function next(): string | undefined {
+  state.queueIndex = pickShuffleIndex();
+  return state.queue[state.queueIndex]?.id;
+}
+
+beforeEach(() => {
+  blocked.clear();
+  resetShuffle();
+});
+
+test('plays every song once before any a second time, and none twice in a row', () => {
+  queueOf('a', 'b', 'c', 'd', 'e');
+  for (let round = 0; round < 20; round++) {
+    const heard = [state.queue[state.queueIndex]?.id];
+    while (heard.length < 5) heard.push(next());
+    expect(new Set(heard).size).toBe(5);
+    expect(isRoundOver()).toBe(true);
+    const last = heard.at(-1);
+    expect(next()).not.toBe(last);
+    resetShuffle();
+  }
+});
+
+test('two entries of one song are both played', () => {
+  queueOf('a', 'b', 'b');
+  expect([next(), next()]).toEqual(['b', 'b']);
+});
+
+test('what was made ready is what plays, unless something was asked for', () => {
+  const queue = queueOf('a', 'b', 'c', 'd', 'e', 'f');
+  const planned = planShuffleNext();
+  expect(planShuffleNext()).toBe(planned);
+  expect(next()).toBe(planned?.id);
+
+  const wanted = queue.find((entry) => entry !== planned && entry.id !== 'a');
+  if (wanted) shuffleBag.next.push(wanted);
+  expect(planShuffleNext()).toBe(wanted);
+  expect(isRoundOver()).toBe(false);
+  expect(next()).toBe(wanted?.id);
+  expect(shuffleBag.next).toEqual([]);
+});
+
+test('leaves blocked songs out while there are others', () => {
+  const [, b, c] = queueOf('a', 'b', 'c');
+  blocked.add(b);
+  expect([next(), next(), next()]).toEqual(['c', 'a', 'c']);
+  blocked.add(c);
+  state.queueIndex = 0;
+  expect(next()).not.toBe('a');
+});
+
+test('a queue of one starts that song again', () => {
+  queueOf('a');
+  expect(planShuffleNext()).toBe(null);
+  expect(next()).toBe('a');
+});

@@ -1,0 +1,67 @@
+/** Songs known only by name (from charts and imports) are searched for, once, before they can play. */
+
+import { matchQueries, pickBestMatch, scoreCandidate } from '../../../shared/songs/track-match';
+import type { Track } from '../../../shared/track';
+import { api } from '../../shell/api';
+import { capMap } from '../../shell/base';
+
+type Source = 'youtube' | 'ytmusic';
+
+/** A recording this close in length is the song itself, not another version of it. */
+const SAME_LENGTH_S = 30;
+const MAX_LOOKUPS = 300;
+
+/** By the song's `searchQuery`; started or finished. */
+const queryHits = new Map<string, Promise<Track | null>>();
+
+export function needsLookup(track: Track): boolean {
+  return (!track.url && !track.id) || Boolean(track.url?.includes('/results?search_query='));
+}
+
+/** Playing a song and preparing it ahead share one search. */
+export function lookupByQuery(track: Track): Promise<Track | null> {
+  const key = track.searchQuery ?? '';
+  const known = queryHits.get(key);
+  if (known) return known;
+  const lookup = findByQuery(track);
+  queryHits.set(key, lookup);
+  const forget = () => {
+    if (queryHits.get(key) === lookup) queryHits.delete(key);
+  };
+  void lookup.then((found) => found || forget(), forget);
+  capMap(queryHits, MAX_LOOKUPS);
+  return lookup;
+}
+
+async function findByQuery(track: Track): Promise<Track | null> {
+  const [main = '', ...others] = matchQueries(track);
+  const tries: [string, Source][] = [
+    [track.searchQuery ?? '', 'youtube'],
+    [main, 'ytmusic'],
+    [main, 'youtube'],
+    ...others.map((wording): [string, Source] => [wording, 'youtube']),
+  ];
+  let otherLength: Track | null = null;
+  for (const [query, platform] of tries) {
+    const best = query && pickBestMatch(track, await search(query, platform));
+    if (!best) continue;
+    if ((scoreCandidate(track, best).dDiff ?? 0) <= SAME_LENGTH_S) return best;
+    otherLength ??= best;
+  }
+  return otherLength;
+}
+
+async function search(q: string, platform: Source): Promise<Track[]> {
+  try {
+    const answer = await api('GET /api/search', { query: { q, platform, limit: 8 } });
+    return answer?.success && Array.isArray(answer.tracks) ? answer.tracks : [];
+  } catch {
+    return [];
+  }
+}
+
+/** A quick skip costs nothing, and finding a stream takes a few seconds. */
+export function nextPrefetchDue(position: number, duration: number): boolean {
+  if (!(duration > 0) || !(position >= 0)) return false;
+  return position >= 10 || duration - position <= 45;
+}

@@ -1,0 +1,63 @@
+/** "Stream timeout": how long a song may sit without loading anything before the player gives up on it. */
+
+import { byId, el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { Tm } from '../../shell/words';
+import { hasSource } from './place';
+import { giveUp, retryFresh } from './recovery';
+
+const KEY = 'plovik_stream_timeout';
+const POLL_MS = 1000;
+
+let poll = 0;
+
+export function streamTimeoutSeconds(): number {
+  const stored = Number.parseInt(localStorage.getItem(KEY) ?? '', 10);
+  return Math.min(30, Math.max(5, stored || 12));
+}
+
+function watchBuffering(): void {
+  clearInterval(poll);
+  if (!state.trackLoading || !state.currentTrack || state.currentTrack.platform === 'local') return;
+  if (!hasSource()) return;
+  const token = state.loadToken;
+  let progress = -1;
+  let progressAt = performance.now();
+  poll = window.setInterval(() => {
+    const audio = el.nativeAudio;
+    const isPlaying = !audio.paused && audio.currentTime > 0;
+    if (token !== state.loadToken || !state.trackLoading || isPlaying) return clearInterval(poll);
+    const now = bufferedEnd(audio) + audio.readyState / 1000;
+    if (now !== progress) {
+      progress = now;
+      progressAt = performance.now();
+    } else if (performance.now() - progressAt > streamTimeoutSeconds() * 1000) {
+      clearInterval(poll);
+      if (retryFresh(token, state.currentTrack)) return;
+      giveUp(token, Tm('This song took too long to load. Try again or skip.'));
+    }
+  }, POLL_MS);
+}
+
+function bufferedEnd({ buffered }: HTMLAudioElement): number {
+  return buffered.length ? buffered.end(buffered.length - 1) : 0;
+}
+
+export function setupStreamTimeout(): void {
+  // Put off: whoever sets the source is still in the middle of starting the song.
+  el.nativeAudio.addEventListener('loadstart', () => setTimeout(watchBuffering));
+  el.nativeAudio.addEventListener('playing', () => clearInterval(poll));
+
+  const slider = byId('slider-stream-timeout', 'input');
+  const label = byId('val-stream-timeout');
+  const show = () => {
+    const seconds = streamTimeoutSeconds();
+    if (slider) slider.value = String(seconds);
+    if (label) label.textContent = `${seconds}s`;
+  };
+  show();
+  slider?.addEventListener('input', () => {
+    localStorage.setItem(KEY, slider.value);
+    show();
+  });
+}

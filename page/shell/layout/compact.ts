@@ -1,0 +1,28 @@
+/** The window as small as the mini player shows the title bar and the player bar alone. */
+
+import { byId } from '../elements';
+import { isBooting } from '../start/boot';
+
+const COMPACT_WIDTH = 520;
+
+export function checkCompactLayout(): void {
+  if (isBooting()) {
+    requestAnimationFrame(checkCompactLayout);
+    return;
+  }
+  document.body.classList.toggle('mini', window.innerWidth <= COMPACT_WIDTH);
+}
+
+/** Turns the window into the mini player, or back. */
+export async function toggleMiniWindow(): Promise<void> {
+  const isMini = await window.hostAPI?.toggleMiniWindow();
+  if (isMini && localStorage.getItem('plovik_mini_lyrics') === '1') {
+    await window.hostAPI?.setMiniLyrics(true).catch(() => false);
+  }
+}
+
+export function setUpCompactLayout(): void {
+  checkCompactLayout();
+  window.addEventListener('resize', checkCompactLayout);
+  byId('btn-mini-player')?.addEventListener('click', () => void toggleMiniWindow());
+}

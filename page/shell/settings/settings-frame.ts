@@ -1,0 +1,118 @@
+/** Settings: a list of categories, then one category at a time. The settings themselves live elsewhere. */
+
+import { byId, el } from '../elements';
+import { refreshStacks } from '../layout/rail';
+import { whenShown } from '../layout/views';
+import { state } from '../state';
+import { clearSettingsSearch, setUpSettingsSearch } from './settings-search';
+
+const KEY = 'plovik_settings_cat';
+const FIRST_CATEGORY = 'interface';
+
+let current = FIRST_CATEGORY;
+/** A category that another universe asked for; it opens without the list. */
+let askedFor: string | null = null;
+
+export function settingsSections(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('#view-settings .settings-section')];
+}
+
+/** The categories' buttons, in the order in which they stand. */
+export function categoryButtons(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('.settings-nav-btn')];
+}
+
+/** The shown name of a category; empty when the list lacks it. */
+export function settingsCatLabel(category: string | undefined): string {
+  const button = categoryButtons().find(({ dataset }) => dataset.cat === category);
+  return button?.querySelector('span')?.textContent.trim() ?? '';
+}
+
+export function isRowShown(row: Element): boolean {
+  if (row.matches('.gs-retired, .hidden, [data-later]')) return false;
+  return !(row instanceof HTMLElement && row.style.display === 'none');
+}
+
+export function showSettingsCategory(wanted: string): void {
+  const sections = settingsSections();
+  current = sections.some(({ dataset }) => dataset.cat === wanted) ? wanted : FIRST_CATEGORY;
+  clearSettingsSearch();
+  el.viewSettings?.classList.remove('settings-at-list');
+  showOnlyCurrentSection();
+  for (const button of categoryButtons()) button.classList.toggle('active', button.dataset.cat === current);
+  byId('settings-pane-title')?.replaceChildren(settingsCatLabel(current));
+  hideEmptyGroups();
+  scrollUp();
+  localStorage.setItem(KEY, current);
+  refreshStacks();
+}
+
+export function showOnlyCurrentSection(): void {
+  for (const section of settingsSections()) {
+    section.classList.toggle('cat-hidden', section.dataset.cat !== current);
+  }
+}
+
+export function showSettingsList(): void {
+  clearSettingsSearch();
+  el.viewSettings?.classList.add('settings-at-list');
+  scrollUp();
+}
+
+/** The next time Settings opens, it opens on this category. */
+export function askForSettings(category: string): void {
+  askedFor = category;
+}
+
+/** One step back inside Settings; false when there was none to take. */
+export function settingsBack(): boolean {
+  if (state.currentView !== 'settings') return false;
+  if (clearSettingsSearch()) return true;
+  if (el.viewSettings?.classList.contains('settings-at-list')) return false;
+  backToList();
+  return true;
+}
+
+function backToList(): void {
+  askedFor = null;
+  showSettingsList();
+}
+
+function enterSettings(): void {
+  if (askedFor && settingsSections().some(({ dataset }) => dataset.cat === askedFor)) {
+    showSettingsCategory(askedFor);
+    return;
+  }
+  showSettingsCategory(localStorage.getItem(KEY) ?? FIRST_CATEGORY);
+  showSettingsList();
+}
+
+/** Groups whose rows are all hidden on this computer disappear with their titles. */
+function hideEmptyGroups(): void {
+  for (const title of document.querySelectorAll('#view-settings .settings-group-title')) {
+    const group = title.nextElementSibling;
+    if (!group?.classList.contains('m3-group')) continue;
+    const isEmpty = ![...group.children].some(isRowShown);
+    title.classList.toggle('group-empty', isEmpty);
+    group.classList.toggle('group-empty', isEmpty);
+  }
+}
+
+function scrollUp(): void {
+  for (let box: Element | null = el.viewSettings; box && box !== document.body; box = box.parentElement) {
+    if (box.scrollTop) box.scrollTop = 0;
+  }
+  requestAnimationFrame(() => byId('settings-pane')?.scrollTo(0, 0));
+}
+
+export function setUpSettingsFrame(): void {
+  // Other modules add their categories to the list later.
+  byId('settings-nav')?.addEventListener('click', ({ target }) => {
+    const button = target instanceof Element && target.closest<HTMLElement>('.settings-nav-btn');
+    if (button) showSettingsCategory(button.dataset.cat ?? '');
+  });
+  byId('btn-settings-back')?.addEventListener('click', backToList);
+  setUpSettingsSearch();
+  whenShown('settings', enterSettings);
+  enterSettings();
+}

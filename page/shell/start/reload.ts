@@ -1,0 +1,38 @@
+/**
+ * Another writer changed stored settings or lists (a linked device, a ready-made look, a restored library):
+ * the page takes them over without a restart.
+ */
+
+import type { Track } from '../../../shared/track';
+import { safeArray } from '../base';
+import { emit } from '../events';
+import type { Playlist } from '../records';
+import { readFont, readLook, state } from '../state';
+
+const LOOK_KEYS = [
+  'plovik_theme_mode',
+  'plovik_theme_accent',
+  'plovik_theme_intensity',
+  'plovik_theme_brightness',
+  'plovik_palette_style',
+];
+
+const followers: { keys: readonly string[]; run: () => void }[] = [];
+
+/** For features that show or remember what these keys hold. Runs once, however many of them changed. */
+export function whenReloaded(keys: readonly string[], run: () => void): void {
+  followers.push({ keys, run });
+}
+
+export function reloadFromStorage(keys: readonly string[]): void {
+  if (keys.includes('varnoli_playlists')) state.playlists = safeArray<Playlist>('varnoli_playlists');
+  if (keys.includes('varnoli_favorites')) state.favorites = safeArray<Track>('varnoli_favorites');
+  if (keys.includes('varnoli_history')) state.history = safeArray<Track>('varnoli_history');
+  if (keys.some((key) => LOOK_KEYS.includes(key))) Object.assign(state, readLook());
+  if (keys.includes('plovik_font')) state.appFont = readFont();
+
+  for (const follower of followers) {
+    if (follower.keys.some((key) => keys.includes(key))) follower.run();
+  }
+  if (keys.includes('varnoli_playlists') || keys.includes('varnoli_favorites')) emit('plovik:library');
+}

@@ -1,0 +1,65 @@
+/**
+ * A full storage must not stop a feature in mid-step: what can be rebuilt makes room, and a write that
+ * still doesn't fit is lost with a word to the listener instead of an error to the writer.
+ */
+
+import { emit } from '../events';
+
+const REBUILT_LATER = ['plovik_debug_log', 'plovik_i18n_snap'];
+const QUIET_MS = 60_000;
+
+const savers: (() => void)[] = [];
+let makingRoom = false;
+let announcedAt = Number.NEGATIVE_INFINITY;
+
+/** For features that can do with less: called when the storage is full. */
+export function whenStorageIsFull(makeRoom: () => void): void {
+  savers.push(makeRoom);
+}
+
+/** Wraps the open profile's storage, so the profile layer has to be in place. */
+export function guardStorage(): void {
+  const write = localStorage.setItem.bind(localStorage);
+  localStorage.setItem = (key, value) => {
+    try {
+      write(key, value);
+      return;
+    } catch (error) {
+      if (!isFull(error)) throw error;
+    }
+    freeSomeFor(key);
+    try {
+      write(key, value);
+    } catch (error) {
+      if (!isFull(error)) throw error;
+      announce(key);
+    }
+  };
+}
+
+function freeSomeFor(key: string): void {
+  // Making room can itself write, and fail.
+  if (makingRoom) return;
+  makingRoom = true;
+  for (const old of REBUILT_LATER) if (old !== key) localStorage.removeItem(old);
+  for (const makeRoom of savers) {
+    try {
+      makeRoom();
+    } catch {
+      // The next one may still help.
+    }
+  }
+  makingRoom = false;
+}
+
+function announce(key: string): void {
+  const now = Date.now();
+  if (now - announcedAt < QUIET_MS) return;
+  announcedAt = now;
+  emit('plovik:storage-full', key);
+}
+
+function isFull(error: unknown): boolean {
+  if (!(error instanceof DOMException)) return false;
+  return error.name === 'QuotaExceededError' || error.code === 22 || error.code === 1014;
+}

@@ -1,0 +1,98 @@
+import type { Platform, Track } from '../track';
+
+/** Whole words and phrases, in any script's sense of a word. */
+const wholeWords = (alternatives: string) =>
+  new RegExp(`(?<![\\p{L}\\p{N}_])(?:${alternatives})(?![\\p{L}\\p{N}_])`, 'iu');
+
+const TALK = wholeWords(
+  [
+    'lecture|talk|conversation|in conversation|academy|masterclass|documentary|behind the scenes|making of',
+    'explained|history of|how to|news|live stream|livestream|full concert|full set|live at',
+    'official video essay',
+  ].join('|'),
+);
+
+const PROGRAMME = wholeWords(
+  [
+    'series|trailer|teaser|full movie|short film|podcast|gameplay|walkthrough|playthrough|review|reaction',
+    'interview|audiobook|vlog|unboxing|tutorial|parody|s\\d+e\\d+|ep\\s*\\.?\\s*\\d+',
+  ].join('|'),
+);
+
+const NUMBERED_PART = /(?<![\p{L}\p{N}_])(?:episode|season)\s*\d/iu;
+
+const PHRASES = [
+  '1 hour',
+  '2 hours',
+  '10 hours',
+  'hour loop',
+  'hours loop',
+  'full album',
+  'discography',
+  'ost compilation',
+  'soundtrack compilation',
+  'playlist mix',
+  'dj set',
+  'type beat',
+  'slowed + reverb',
+  'slowed down',
+  'sped up',
+  'bass boosted',
+  'nightcore',
+  'reaction to',
+  'reacting to',
+];
+
+const SHORTEST_SONG = 90;
+const LONGEST_SONG = 420;
+
+/** Talks, trailers, long mixes and altered versions: what recommendations never want. Unknown lengths pass. */
+export function isSpamOrUnofficial(title: string, duration: number, channel = ''): boolean {
+  if (duration && (duration < SHORTEST_SONG || duration > LONGEST_SONG)) return true;
+  const text = `${title ?? ''} ${channel ?? ''}`.toLowerCase();
+  return (
+    [TALK, PROGRAMME, NUMBERED_PART].some((words) => words.test(text)) ||
+    PHRASES.some((phrase) => text.includes(phrase))
+  );
+}
+
+const BORROWED_NAME = /\b(?:1 hour|10 hours|hours? loop|type beat|reaction to|reacting to)\b/i;
+const ASKS_FOR_SUCH = /\b(?:hours?|loops?|beats?|react\w*)\b/i;
+
+/**
+ * Uploads that carry a song's name without being a version of it. Far narrower than the test above: a search
+ * must still find "Talk Talk", and programmes of any length.
+ */
+export function isSearchSpam(title: string, query: string): boolean {
+  return BORROWED_NAME.test(title) && !ASKS_FOR_SUCH.test(query);
+}
+
+const PLATFORMS: readonly unknown[] = ['youtube', 'ytmusic', 'soundcloud', 'local'] satisfies Platform[];
+const isPlatform = (value: unknown): value is Platform => PLATFORMS.includes(value);
+
+const asText = (value: unknown) => (value === undefined || value === null ? '' : String(value).trim());
+
+/** A song in order, out of a loose record; null when it is no record at all. */
+export function normalizeTrack(record: unknown): Track | null {
+  if (typeof record !== 'object' || record === null) return null;
+  const loose = record as Partial<Record<keyof Track, unknown>>;
+  const title = asText(loose.title);
+  const artist = asText(loose.artist);
+  return {
+    id: asText(loose.id) || asText(loose.url) || `${artist.toLowerCase()}:${title.toLowerCase()}`,
+    title: title || 'untitled',
+    artist: artist || 'unknown artist',
+    duration: Number(loose.duration) || 0,
+    thumbnail: asText(loose.thumbnail),
+    url: asText(loose.url),
+    platform: isPlatform(loose.platform) ? loose.platform : 'soundcloud',
+    searchQuery: asText(loose.searchQuery),
+  };
+}
+
+/** Reads "3:45" and "1:02:05"; anything else is 0. */
+export function parseDurationSeconds(text: string | null | undefined): number {
+  const parts = (text ?? '').split(':').map(Number);
+  if (parts.length < 2 || parts.length > 3) return 0;
+  return parts.reduce((total, part) => total * 60 + part, 0) || 0;
+}
