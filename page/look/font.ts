@@ -3,6 +3,7 @@
 import { byId } from '../shell/elements';
 import { whenReloaded } from '../shell/start/reload';
 import { readFont, state } from '../shell/state';
+import { markChosen } from './settings/choice';
 
 const KEY = 'plovik_font';
 
@@ -17,8 +18,10 @@ export function applyFont(font = readFont()): void {
   state.appFont = font;
   // An empty value takes the variable away.
   document.documentElement.style.setProperty('--font-family', FAMILIES[font] ?? '');
-  for (const name of Object.keys(FAMILIES))
-    byId(`btn-font-${name}`)?.classList.toggle('active', name === font);
+  for (const name of Object.keys(FAMILIES)) {
+    const button = byId(`btn-font-${name}`);
+    if (button) markChosen(button, name === font);
+  }
 }
 
 export function setUpFont(): void {

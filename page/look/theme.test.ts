@@ -89,6 +89,16 @@ test('a colour of one’s own ends the following of covers', () => {
   expect(stored('theme_accent')).toBe('#3df53d');
 });
 
+test('the hue slider stays where it was let go, whatever its colour says', () => {
+  open({ theme_accent: '#102030' });
+  for (const hue of [252, 360]) {
+    move('theme-hue', hue);
+    expect(slider('theme-hue').value).toBe(String(hue));
+  }
+  press('.theme-swatch');
+  expect(slider('theme-hue').value).toBe('40');
+});
+
 test.each([
   ['#808080', [55, 50]],
   ['#000000', [55, 50]],

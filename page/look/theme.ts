@@ -16,6 +16,7 @@ import { analyzeCover, type CoverAnalysis, lookOfCover } from './cover/cover-ana
 import { applyM3Cover, coverOnShow } from './cover/cover-ring';
 import { paintLook } from './paint';
 import { vipLook } from './rights';
+import { markChosen } from './settings/choice';
 import { showLook } from './settings/colour-controls';
 import { followMode } from './settings/opacity';
 import { smoothThemeSwap } from './theme-fade';
@@ -58,7 +59,7 @@ export function updateThemeFromState(): void {
   const cover = coverOnShow();
   setCoverBg(cover);
   for (const button of el.themeModeBtns) {
-    button.classList.toggle('active', button.dataset.themeMode === state.themeMode);
+    markChosen(button, button.dataset.themeMode === state.themeMode);
   }
   if (!followsCover()) applyTheme(storedLook());
   else if (cover) void followCover(cover);

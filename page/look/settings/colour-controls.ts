@@ -4,6 +4,7 @@ import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { hexToHsl } from '../colours/colour';
 import { DEFAULT_ACCENT } from '../colours/music-look';
+import { markChosen } from './choice';
 
 interface ShownLook {
   accent: string;
@@ -16,7 +17,7 @@ export function showLook({ accent, intensity, brightness, isAutomatic = false }:
   const stored = state.themeAccent.toLowerCase();
   const swatches = el.themeSwatches.map((swatch) => {
     const isChosen = swatch.dataset.accent?.toLowerCase() === stored;
-    swatch.classList.toggle('active', isChosen);
+    markChosen(swatch, isChosen);
     return isChosen;
   });
   const picker = el.customColorInput;
@@ -25,7 +26,8 @@ export function showLook({ accent, intensity, brightness, isAutomatic = false }:
   // An open colour well must not change under the pointer.
   if (picker && picker !== document.activeElement) picker.value = accent.toLowerCase();
 
-  showHue(hexToHsl(accent)[0]);
+  const [hue] = hexToHsl(accent);
+  if (!isAbout(hue, Number(el.sliderHue?.value))) showHue(hue);
   showPercent('Intensity', intensity);
   showPercent('Brightness', brightness);
   for (const slider of [el.sliderIntensity, el.sliderBrightness]) {
@@ -33,6 +35,11 @@ export function showLook({ accent, intensity, brightness, isAutomatic = false }:
     slider.disabled = isAutomatic;
     slider.closest('.setting-item')?.classList.toggle('is-disabled', isAutomatic);
   }
+}
+
+/** A colour tells its hue to a degree: a slider that made it would be pushed back, or from one end to the other. */
+function isAbout(hue: number, shown: number): boolean {
+  return [0, 1, 359, 360].includes(Math.abs(hue - shown));
 }
 
 export function showHue(degrees: number): void {

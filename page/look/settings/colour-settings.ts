@@ -6,7 +6,7 @@ import type { ThemeMode } from '../../shell/records';
 import { whenReloaded } from '../../shell/start/reload';
 import { state } from '../../shell/state';
 import { clamp, hexToHsl, hslToHex } from '../colours/colour';
-import { MUSIC_KEYS } from '../colours/music-look';
+import { DEFAULT_ACCENT, MUSIC_KEYS } from '../colours/music-look';
 import { vipLook, vipLookBlocked } from '../rights';
 import {
   applyTheme,
@@ -73,7 +73,7 @@ function setUpOwnColour(): void {
     if (vipLook()) chooseAccent(picker.value.toLowerCase());
   });
   picker?.addEventListener('change', () => {
-    if (vipLookBlocked()) picker.value = '#8b5cf6';
+    if (vipLookBlocked()) picker.value = DEFAULT_ACCENT;
     else chooseAccent(picker.value.toLowerCase());
   });
 }
