@@ -1,5 +1,8 @@
 import { reducesMotion } from './settings/reduced-motion';
 
+/** The fade on its way. A new one cuts it short, and needs what it would tidy away. */
+let latest: ViewTransition | null = null;
+
 /** One look fades into the next, where somebody sees it and wants to. */
 export function smoothThemeSwap(swap: () => void): void {
   if (document.hidden || document.body.classList.contains('perf') || reducesMotion()) {
@@ -9,10 +12,11 @@ export function smoothThemeSwap(swap: () => void): void {
   const { classList } = document.documentElement;
   classList.add('theme-vt');
   const transition = document.startViewTransition(swap);
+  latest = transition;
   const fading = new AbortController();
   const end = () => {
     fading.abort();
-    classList.remove('theme-vt');
+    if (latest === transition) classList.remove('theme-vt');
   };
   // Another change may cut this one short.
   transition.ready.catch(() => {});
