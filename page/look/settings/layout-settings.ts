@@ -41,9 +41,11 @@ function wireSlider(
   initial: number,
   apply: (value: number) => void,
 ): void {
+  if (!slider) return;
+  // What the slider can't show, nobody could set right with it.
   const stored = Number.parseInt(localStorage.getItem(key) ?? '', 10);
-  apply(Number.isNaN(stored) ? initial : stored);
-  slider?.addEventListener('input', () => {
+  apply(stored >= Number(slider.min) && stored <= Number(slider.max) ? stored : initial);
+  slider.addEventListener('input', () => {
     apply(Number(slider.value));
     localStorage.setItem(key, slider.value);
   });

@@ -52,23 +52,24 @@ export function followMode(mode: Mode): void {
   const before = lastMode;
   lastMode = mode;
   if (before === mode || !sliderOf(UI)) return;
-  if (before === null) {
-    if (mode === 'light' && localStorage.getItem(UI.key) === null) goSolid();
-  } else if (mode === 'light') {
-    if (currentUiAlpha() < 100) goSolid();
-  } else {
-    const previous = localStorage.getItem(BEFORE_LIGHT);
-    const isUntouched = localStorage.getItem(SET_BY_LIGHT) === String(currentUiAlpha());
-    if (previous !== null && isUntouched) setUiAlpha(Number(previous));
-    localStorage.removeItem(BEFORE_LIGHT);
-    localStorage.removeItem(SET_BY_LIGHT);
-  }
+  if (mode === 'dark') endSolid();
+  // A page that opens light keeps what the listener once chose for it.
+  else if (before ? currentUiAlpha() < 100 : localStorage.getItem(UI.key) === null) goSolid();
 }
 
 function goSolid(): void {
   localStorage.setItem(BEFORE_LIGHT, String(currentUiAlpha()));
   localStorage.setItem(SET_BY_LIGHT, '100');
   setUiAlpha(100);
+}
+
+/** The page may have turned dark while it was closed, by a ready-made look. */
+function endSolid(): void {
+  const previous = localStorage.getItem(BEFORE_LIGHT);
+  const isUntouched = localStorage.getItem(SET_BY_LIGHT) === String(currentUiAlpha());
+  if (previous !== null && isUntouched) setUiAlpha(Number(previous));
+  localStorage.removeItem(BEFORE_LIGHT);
+  localStorage.removeItem(SET_BY_LIGHT);
 }
 
 function setOpacity(opacity: Opacity, percent: number): void {
