@@ -1,5 +1,7 @@
 /** Ready-made looks: each one writes the music page's ordinary colour settings. */
 
+import { DEFAULT_ACCENT, MUSIC_KEYS } from '../page/look/colours/music-look';
+import { MONO_BELOW, type Mode } from '../page/look/colours/palette';
 import { vipLook } from '../page/look/rights';
 
 export interface LookPreset {
@@ -8,14 +10,12 @@ export interface LookPreset {
   /** None for the two looks without colour. */
   accent?: string;
   intensity: number;
-  mode: 'dark' | 'light';
+  mode: Mode;
   /** Open to every account. */
   free?: true;
   /** The swatch of a look without an accent. */
   dot?: string;
 }
-
-const DEFAULT_ACCENT = '#8b5cf6';
 
 const colour = (id: string, name: string, accent: string): LookPreset => ({
   id,
@@ -56,12 +56,12 @@ export const LOOKS: readonly LookPreset[] = [
 
 /** The look that the stored settings match; none where the listener chose others. */
 export function currentLook(): LookPreset | null {
-  const mode = localStorage.getItem('plovik_theme_mode') ?? 'dark';
-  const intensity = Number.parseInt(localStorage.getItem('plovik_theme_intensity') ?? '100', 10);
+  const mode = localStorage.getItem(MUSIC_KEYS.mode) ?? 'dark';
+  const intensity = Number.parseInt(localStorage.getItem(MUSIC_KEYS.intensity) ?? '100', 10);
   if (mode === 'auto') return null;
-  if (intensity < 8) return lookOf(mode === 'light' ? 'blanc' : 'sobre');
+  if (intensity < MONO_BELOW) return lookOf(mode === 'light' ? 'blanc' : 'sobre');
   if (mode === 'light' || !(intensity >= 90)) return null;
-  const accent = (localStorage.getItem('plovik_theme_accent') ?? DEFAULT_ACCENT).toLowerCase();
+  const accent = (localStorage.getItem(MUSIC_KEYS.accent) ?? DEFAULT_ACCENT).toLowerCase();
   return LOOKS.find((look) => look.accent === accent) ?? null;
 }
 
@@ -73,13 +73,13 @@ export function isLookAllowed(look: LookPreset): boolean {
 /** The music page paints it when it opens next. */
 export function writeLook(look: LookPreset): boolean {
   if (!isLookAllowed(look)) return false;
-  localStorage.setItem('plovik_theme_mode', look.mode);
+  localStorage.setItem(MUSIC_KEYS.mode, look.mode);
   // The default accent is never stored: the film website then keeps a violet of its own.
-  if (look.accent === DEFAULT_ACCENT) localStorage.removeItem('plovik_theme_accent');
-  else if (look.accent) localStorage.setItem('plovik_theme_accent', look.accent);
-  localStorage.setItem('plovik_theme_intensity', String(look.intensity));
-  localStorage.setItem('plovik_palette_style', 'classic');
-  localStorage.setItem('plovik_theme_brightness', '50');
+  if (look.accent === DEFAULT_ACCENT) localStorage.removeItem(MUSIC_KEYS.accent);
+  else if (look.accent) localStorage.setItem(MUSIC_KEYS.accent, look.accent);
+  localStorage.setItem(MUSIC_KEYS.intensity, String(look.intensity));
+  localStorage.setItem(MUSIC_KEYS.style, 'classic');
+  localStorage.setItem(MUSIC_KEYS.brightness, '50');
   return true;
 }
 
