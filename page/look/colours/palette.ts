@@ -167,7 +167,7 @@ export function palette(request: PaletteRequest): ThemePalette {
   };
 }
 
-export function styleOf(key: string | undefined): PaletteStyle {
+function styleOf(key: string | undefined): PaletteStyle {
   const style = Object.hasOwn(STYLES, key ?? '') ? STYLES[key ?? ''] : STYLES.classic;
   return style as PaletteStyle;
 }
@@ -293,5 +293,5 @@ function strongAccent(mode: Mode, mono: boolean, mix: Mix, strength: number, lig
 
 function secondAccent(mode: Mode, mono: boolean, { hue, hue2, saturation }: Mix, lightness: number): string {
   if (mono) return mode === 'light' ? '#444444' : '#BDBDBD';
-  return hsl(hue2 === hue ? (hue + 40) % 360 : hue2, saturation, lightness);
+  return hsl(hue2 === hue % 360 ? (hue + 40) % 360 : hue2, saturation, lightness);
 }

@@ -6,11 +6,11 @@ import { apiUrl, tokenUrl } from '../../shell/api';
  * Most picture hosts don't let a page read what it shows. The local server fetches such a picture, keeps it
  * on disk and allows it; pictures of this computer can be read as they are.
  */
-export function readableAddress(address: string): string {
+function readableAddress(address: string): string {
   return address.startsWith('https:') ? tokenUrl(apiUrl('/api/image-proxy', { url: address })) : address;
 }
 
-export async function loadImage(address: string): Promise<HTMLImageElement> {
+async function loadImage(address: string): Promise<HTMLImageElement> {
   const image = new Image();
   image.crossOrigin = 'anonymous';
   image.src = address;
