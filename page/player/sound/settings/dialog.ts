@@ -7,7 +7,7 @@ import { showToast } from '../../../shell/toasts';
 import { Tm } from '../../../shell/words';
 import { applyAudioSettings, applyHqSettings } from '../engine';
 import { syncSettingsSlidersToState } from './controls';
-import { setActivePreset } from './presets';
+import { setActivePreset, stopGlide } from './presets';
 
 type Tab = 'enhance' | 'tempo' | 'effects' | 'eq' | 'sleep';
 
@@ -30,6 +30,7 @@ function showTab(name: string | undefined): void {
 
 /** Songs with a speed and pitch of their own keep them, and so does the volume. */
 function resetAudio(): void {
+  stopGlide();
   const { audioSettings, hqSettings, hqEnabled } = neutralSound();
   Object.assign(state, { audioSettings, hqSettings, hqEnabled });
   setActivePreset('p_default');

@@ -13,6 +13,7 @@ function options(): HTMLElement[] {
 export function showEngine(): void {
   const { engine } = state.hqSettings;
   markOption('hq-engine', engine);
+  if (el.hqEngineSelect) el.hqEngineSelect.value = engine;
   const chosen = options().find((option) => option.dataset.value === engine);
   const label = byId('hq-engine-label');
   if (label && chosen) label.textContent = chosen.textContent;

@@ -3,15 +3,14 @@
 import { actAsButton } from '../../../library/act-as-button';
 import { make } from '../../../library/make';
 import { el } from '../../../shell/elements';
-import { icon } from '../../../shell/icons';
 import type { SoundPreset } from '../../../shell/records';
 import { state } from '../../../shell/state';
-import { I18N } from '../../../shell/words';
+import { chipTool, replaceChips } from './chips';
 import { openDeletePresetConfirm, openRenamePresetModal } from './preset-dialogs';
 import { applyPreset, getAllPresets } from './presets';
 
 export function renderPresets(): void {
-  el.presetsContainer?.replaceChildren(...getAllPresets().map(chipOf));
+  replaceChips(el.presetsContainer, getAllPresets().map(chipOf));
   markActivePreset();
 }
 
@@ -31,19 +30,9 @@ function chipOf(preset: SoundPreset): HTMLElement {
   chip.dataset.id = preset.id;
   if (state.customPresets.includes(preset)) {
     chip.append(
-      tool('edit', 'Rename preset', () => openRenamePresetModal(preset)),
-      tool('delete', 'Delete preset', () => openDeletePresetConfirm(preset)),
+      chipTool('edit', 'Rename', 'Rename preset', () => openRenamePresetModal(preset)),
+      chipTool('delete', 'Delete', 'Delete preset', () => openDeletePresetConfirm(preset)),
     );
   }
   return chip;
-}
-
-function tool(name: string, title: string, run: () => void): HTMLElement {
-  const button = make('button', 'preset-tool', icon(name));
-  button.title = I18N.T(title);
-  button.addEventListener('click', (event) => {
-    event.stopPropagation();
-    run();
-  });
-  return button;
 }

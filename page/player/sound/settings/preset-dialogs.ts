@@ -41,8 +41,9 @@ function whenNamed(
 ): void {
   const confirm = () => {
     if (!field?.value.trim()) return;
-    use(field.value);
+    // The focus goes back to its chip before the chips are drawn anew.
     closeModal(dialog);
+    use(field.value);
   };
   button?.addEventListener('click', confirm);
   field?.addEventListener('keydown', (event) => {
@@ -60,9 +61,9 @@ export function setUpPresetDialogs(): void {
     if (state.presetToRenameId) renameCustomPreset(state.presetToRenameId, name);
   });
   byId('btn-confirm-delete-preset')?.addEventListener('click', () => {
+    closeModal(byId('delete-preset-modal'));
     if (state.presetToDeleteId) deleteCustomPreset(state.presetToDeleteId);
     state.presetToDeleteId = null;
-    closeModal(byId('delete-preset-modal'));
   });
 
   const cancels = {

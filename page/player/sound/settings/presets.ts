@@ -47,7 +47,7 @@ export function setActivePreset(id: string | null): void {
 export function applyPreset({ id, settings }: SoundPreset): void {
   setActivePreset(id);
   initAudioContext();
-  cancelAnimationFrame(glideFrame);
+  stopGlide();
   const from = structuredClone(state.audioSettings);
   const startedAt = performance.now();
   const isSmooth = localStorage.getItem('plovik_smooth_presets') !== 'false';
@@ -59,6 +59,10 @@ export function applyPreset({ id, settings }: SoundPreset): void {
     if (progress < 1) glideFrame = requestAnimationFrame(step);
   };
   step();
+}
+
+export function stopGlide(): void {
+  cancelAnimationFrame(glideFrame);
 }
 
 export function saveCustomPreset(name: string): void {

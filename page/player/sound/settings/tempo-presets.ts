@@ -4,9 +4,9 @@ import { actAsButton } from '../../../library/act-as-button';
 import { make } from '../../../library/make';
 import { safeJson } from '../../../shell/base';
 import { byId } from '../../../shell/elements';
-import { icon } from '../../../shell/icons';
 import { showToast } from '../../../shell/toasts';
 import { I18N, Tm } from '../../../shell/words';
+import { chipTool, replaceChips } from './chips';
 import { changeSound } from './controls';
 import { BUILTIN_PRESETS, cleanPresets, makePreset, presetMatches, type TempoPreset } from './tempo';
 import { effectiveAudioSettings, setTempoValues } from './track-audio';
@@ -27,7 +27,10 @@ function saveTempoPresets(presets: TempoPreset[]): void {
 function renderTempoPresets(): void {
   const presets = [...BUILTIN_PRESETS, ...customTempoPresets()];
   shown = presets.map((preset) => ({ preset, chip: chipOf(preset) }));
-  byId('tempo-preset-chips')?.replaceChildren(...shown.map(({ chip }) => chip));
+  replaceChips(
+    byId('tempo-preset-chips'),
+    shown.map(({ chip }) => chip),
+  );
   markTempoPresets();
 }
 
@@ -51,13 +54,8 @@ function chipOf(preset: TempoPreset): HTMLElement {
   }
   name.dataset.noI18n = '';
   name.textContent = preset.name;
-  const remove = make('button', 'preset-tool', icon('close'));
-  remove.title = I18N.T('Delete preset');
-  remove.addEventListener('click', (event) => {
-    event.stopPropagation();
-    saveTempoPresets(customTempoPresets().filter(({ id }) => id !== preset.id));
-  });
-  chip.append(remove);
+  const remove = () => saveTempoPresets(customTempoPresets().filter(({ id }) => id !== preset.id));
+  chip.append(chipTool('close', 'Delete preset', 'Delete preset', remove));
   return chip;
 }
 
