@@ -57,6 +57,18 @@ describe.skipIf(!inWorld)('the sound', () => {
     await ear.until(true);
   });
 
+  test('mute never clicks: the sound takes a moment to go, each time', async () => {
+    await press('btn-volume-mute');
+    await ear.until(false);
+    const levels = await ear.levels(0.6, 0.005);
+    const last = levels.findLastIndex((level) => level > -90);
+    const loudest = Math.max(...levels);
+    expect(levels[last - 3]).toBeGreaterThan(loudest - 14);
+    expect(levels[last - 1]).toBeLessThan(loudest - 5);
+    await press('btn-volume-mute');
+    await ear.until(true);
+  });
+
   test('one song flows into the next without a gap or a jump, and mute is mute in the middle of it', async () => {
     await page.evaluate(() => localStorage.setItem('plovik_crossfade', '4'));
     const first = await title();

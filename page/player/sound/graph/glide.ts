@@ -7,8 +7,11 @@ export function glide(ctx: AudioContext, param: AudioParam, value: number): void
     jump(param, value);
     return;
   }
-  param.cancelAndHoldAtTime(ctx.currentTime);
-  param.linearRampToValueAtTime(value, ctx.currentTime + SMOOTH_S);
+  const now = ctx.currentTime;
+  param.cancelAndHoldAtTime(now);
+  // A ramp begins at the change before it, however long ago that was.
+  param.setValueAtTime(param.value, now);
+  param.linearRampToValueAtTime(value, now + SMOOTH_S);
 }
 
 /** The same in its own time: fast at first, then ever slower. */
