@@ -6,6 +6,7 @@
 import { trackDuration } from '../../player/controls/scrubber';
 import { Surface } from '../../player/sound/drawing/surface';
 import { currentPosition } from '../../player/stream/place';
+import { SelvoPerf } from '../../shell/device/perf';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { canvasColours } from '../canvas-colours';
@@ -77,7 +78,7 @@ async function cutCover(wanted: string): Promise<ImageBitmap> {
   await image.decode();
   const { naturalWidth: width, naturalHeight: height } = image;
   const square = Math.min(width, height);
-  const pixels = Math.ceil(coverSide(COVER_PX * (1 + HOVER_GROWTH)) * (window.devicePixelRatio || 1));
+  const pixels = Math.ceil(coverSide(COVER_PX * (1 + HOVER_GROWTH)) * SelvoPerf.dpr());
   return createImageBitmap(image, (width - square) / 2, (height - square) / 2, square, square, {
     resizeWidth: pixels,
     resizeHeight: pixels,
@@ -154,7 +155,7 @@ function step(now: number): void {
 
 /** `now` is the animation clock's time; the shape stands where steady turning would have brought it. */
 export function m3cDraw(now: number): void {
-  surface?.fit(CANVAS_PX, CANVAS_PX, window.devicePixelRatio || 1);
+  surface?.fit(CANVAS_PX, CANVAS_PX, SelvoPerf.dpr());
   surface?.clear();
   const context = surface?.context;
   if (!context) return;
