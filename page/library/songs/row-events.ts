@@ -1,7 +1,7 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
 import { openDownloadModal } from '../../imports/download-dialog';
-import { prepareStream } from '../../player/stream/stream-request';
+import { prepareStream } from '../../player/stream/prepared-stream';
 import { api } from '../../shell/api';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';

@@ -6,6 +6,7 @@
 import { trackDuration } from '../../player/controls/scrubber';
 import { Surface } from '../../player/sound/drawing/surface';
 import { currentPosition } from '../../player/stream/place';
+import { soundFirst } from '../../player/stream/sound-first';
 import { SelvoPerf } from '../../shell/device/perf';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
@@ -66,6 +67,7 @@ export function m3cSetImage(wanted: string): void {
 
 /** The old cover stays until the new one can be drawn. */
 async function takeCover(wanted: string): Promise<void> {
+  await soundFirst();
   const picture = wanted ? await cutCover(wanted).catch(() => null) : null;
   if (address !== wanted) return;
   cover = picture;

@@ -9,12 +9,13 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm, type TranslatableMessage } from '../../shell/words';
 import { markPaused } from '../controls/play-state';
-import { requestStream, takePreparedStream } from './stream-request';
 import { playSmooth } from '../transport';
 import { loadHls } from './hls';
 import { setTrackLoading } from './loading';
 import { lookupByQuery, needsLookup } from './lookup';
+import { takePreparedStream } from './prepared-stream';
 import { openProxyTry, soundFailed } from './recovery';
+import { requestStream } from './stream-request';
 
 const OFFLINE = 'Offline: this track is not available in local cache';
 
