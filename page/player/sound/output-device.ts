@@ -10,6 +10,7 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { audioEngine } from './engine';
+import { redraw } from './settings/redraw';
 
 const OUTPUT_DEVICE_KEY = 'plovik_audio_output_device';
 /** What the system uses by itself, under other names. */
@@ -57,7 +58,7 @@ function renderOutputDevices(devices: readonly MediaDeviceInfo[]): void {
   if (!choices.some(({ id }) => id === outputDeviceId)) {
     choices.push({ id: outputDeviceId, words: Tm('Saved device (not connected)') });
   }
-  byId('audio-output-menu')?.replaceChildren(...choices.map(optionOf));
+  redraw(byId('audio-output-menu'), choices.map(optionOf));
   markOption('audio-output', outputDeviceId);
   const chosen = choices.find(({ id }) => id === outputDeviceId);
   if (chosen) nameIt(byId('audio-output-label'), chosen);

@@ -13,7 +13,7 @@ const LYRICS_AGAIN_MS = [80, 220];
 let trimTimer = 0;
 
 /** Told twice for one change: by the page itself and by the host, whose tray the page doesn't know. */
-export function handleVisibilityChange(isVisible: boolean): void {
+function handleVisibilityChange(isVisible: boolean): void {
   if (isVisible === state.isWindowVisible) return;
   state.isWindowVisible = isVisible;
   for (const name of ['app-paused', 'hidden-window']) document.body.classList.toggle(name, !isVisible);

@@ -12,7 +12,7 @@
 import { createReverbImpulse } from './curves';
 import { chain } from './glide';
 
-export const EQ_FREQUENCIES = [32, 64, 125, 250, 500, 1000, 2000, 4000, 8000, 16000];
+const EQ_FREQUENCIES = [32, 64, 125, 250, 500, 1000, 2000, 4000, 8000, 16000];
 
 const ECHO_S = 0.3;
 /** Each repeat against the one before. */
@@ -70,7 +70,7 @@ export function buildStages(context: AudioContext) {
 }
 
 /** An effect beside the dry sound. */
-export interface Send {
+interface Send {
   input: AudioNode;
   /** How much of it is heard. */
   output: GainNode;

@@ -9,14 +9,6 @@ import { applyAudioSettings, applyHqSettings } from '../engine';
 import { syncSettingsSlidersToState } from './controls';
 import { setActivePreset, stopGlide } from './presets';
 
-type Tab = 'enhance' | 'tempo' | 'effects' | 'eq' | 'sleep';
-
-/** Also for the command palette. */
-export function openAudioTab(tab: Tab): void {
-  showTab(tab);
-  openModal(el.audioSettingsModal);
-}
-
 function showTab(name: string | undefined): void {
   for (const tab of document.querySelectorAll<HTMLElement>('.audio-tab')) {
     const isShown = tab.dataset.audioTab === name;
@@ -42,7 +34,10 @@ function resetAudio(): void {
 
 export function setUpSoundDialog(): void {
   const dialog = el.audioSettingsModal;
-  el.btnOpenSettings?.addEventListener('click', () => openAudioTab('tempo'));
+  el.btnOpenSettings?.addEventListener('click', () => {
+    showTab('tempo');
+    openModal(dialog);
+  });
   el.btnCloseSettings?.addEventListener('click', () => closeModal(dialog));
   dialog?.addEventListener('click', ({ target }) => {
     if (target === dialog) closeModal(dialog);

@@ -5,12 +5,13 @@ import { make } from '../../../library/make';
 import { el } from '../../../shell/elements';
 import type { SoundPreset } from '../../../shell/records';
 import { state } from '../../../shell/state';
-import { chipTool, replaceChips } from './chips';
+import { chipTool } from './chip-tool';
 import { openDeletePresetConfirm, openRenamePresetModal } from './preset-dialogs';
 import { applyPreset, getAllPresets } from './presets';
+import { redraw } from './redraw';
 
 export function renderPresets(): void {
-  replaceChips(el.presetsContainer, getAllPresets().map(chipOf));
+  redraw(el.presetsContainer, getAllPresets().map(chipOf));
   markActivePreset();
 }
 

@@ -6,8 +6,9 @@ import { safeJson } from '../../../shell/base';
 import { byId } from '../../../shell/elements';
 import { showToast } from '../../../shell/toasts';
 import { I18N, Tm } from '../../../shell/words';
-import { chipTool, replaceChips } from './chips';
+import { chipTool } from './chip-tool';
 import { changeSound } from './controls';
+import { redraw } from './redraw';
 import { BUILTIN_PRESETS, cleanPresets, makePreset, presetMatches, type TempoPreset } from './tempo';
 import { effectiveAudioSettings, setTempoValues } from './track-audio';
 
@@ -27,7 +28,7 @@ function saveTempoPresets(presets: TempoPreset[]): void {
 function renderTempoPresets(): void {
   const presets = [...BUILTIN_PRESETS, ...customTempoPresets()];
   shown = presets.map((preset) => ({ preset, chip: chipOf(preset) }));
-  replaceChips(
+  redraw(
     byId('tempo-preset-chips'),
     shown.map(({ chip }) => chip),
   );

@@ -10,7 +10,7 @@ const KEYS = [...TEMPO, 'volume'] as const;
 export type Tempo = Pick<AudioSettings, (typeof TEMPO)[number]>;
 export type TrackAudio = Pick<AudioSettings, (typeof KEYS)[number]>;
 
-export interface TrackAudioEntry extends TrackAudio {
+interface TrackAudioEntry extends TrackAudio {
   /** Epoch ms. */
   updatedAt: number;
 }
@@ -69,7 +69,7 @@ export function cleanStore(stored: unknown): TrackAudioStore {
   return Object.fromEntries(entries.slice(0, MOST_SONGS));
 }
 
-export function presetValues(settings: unknown): Tempo {
+function presetValues(settings: unknown): Tempo {
   const { speed, speedPitch, pitch } = normalizeEntry(settings);
   return { speed, speedPitch, pitch };
 }

@@ -74,7 +74,7 @@ function follow(): void {
   renderTrackAudioControls();
 }
 
-export function renderTrackAudioControls(): void {
+function renderTrackAudioControls(): void {
   const key = trackAudioKey();
   const hasOwn = key in allTrackAudio();
   const isIgnored = ignoreTrackAudio();

@@ -1,0 +1,15 @@
+import { make } from '../../../library/make';
+import { icon } from '../../../shell/icons';
+import { I18N } from '../../../shell/words';
+
+/** A small button inside a preset's chip, which it doesn't press. */
+export function chipTool(symbol: string, tooltip: string, name: string, run: () => void): HTMLElement {
+  const button = make('button', 'preset-tool', icon(symbol));
+  button.title = I18N.T(tooltip);
+  button.ariaLabel = I18N.T(name);
+  button.addEventListener('click', (event) => {
+    event.stopPropagation();
+    run();
+  });
+  return button;
+}
