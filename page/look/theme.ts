@@ -69,11 +69,14 @@ export function updateThemeFromState(): void {
 async function followCover(cover: string): Promise<void> {
   const analysis = await analyzeCover(cover);
   await soundFirst();
+  // The listener may have chosen a look, or another song, in the meantime.
+  const isWanted = () => followsCover() && coverOnShow() === cover;
+  if (!isWanted()) return;
   const { accent, accent2, areas } = analysis;
   const look: Look = { ...lookOfCover(analysis), accent, accent2, areas, isAutomatic: true };
+  // A fade begins a moment later.
   const swap = () => {
-    // The listener may have chosen a look, or another song, in the meantime.
-    if (followsCover() && coverOnShow() === cover) applyTheme(look);
+    if (isWanted()) applyTheme(look);
   };
   if (painted === textOf(look)) swap();
   else smoothThemeSwap(swap);
