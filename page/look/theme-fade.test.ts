@@ -1,0 +1,22 @@
+// @vitest-environment happy-dom
+
+import { expect, test } from 'vitest';
+import { smoothThemeSwap } from './theme-fade';
+
+test('a fade keeps its pace until it ends, also when it cut another short', async () => {
+  const ends: (() => void)[] = [];
+  document.startViewTransition = () => {
+    const finished = new Promise<void>((resolve) => ends.push(resolve));
+    return { ready: finished, finished } as ViewTransition;
+  };
+  const isFading = () => document.documentElement.classList.contains('theme-vt');
+  const seen: boolean[] = [];
+  smoothThemeSwap(() => {});
+  smoothThemeSwap(() => {});
+  for (const end of ends) {
+    end();
+    await new Promise((done) => setTimeout(done));
+    seen.push(isFading());
+  }
+  expect(seen).toEqual([true, false]);
+});
