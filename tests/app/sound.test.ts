@@ -120,6 +120,25 @@ describe.skipIf(!inWorld)('the sound', () => {
     await ear.until(true);
   });
 
+  test('a preset is saved, renamed and deleted without a mouse', async () => {
+    const enter = (selector: string) => page.locator(selector).press('Enter');
+    const focused = () =>
+      page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
+    await enter('#btn-toggle-presets-drawer');
+    await enter('#btn-save-preset-dialog');
+    await page.locator('#new-preset-name').fill('Mine');
+    await enter('#new-preset-name');
+    await enter('.preset-chip.active [aria-label="Rename preset"]');
+    await page.locator('#rename-preset-name').fill('Yours');
+    await enter('#rename-preset-name');
+    expect(await page.locator('.preset-chip.active').innerText()).toBe('Yours');
+    expect(await focused()).toBe('Rename preset');
+    await page.keyboard.press('Tab');
+    await page.keyboard.press('Enter');
+    await enter('#btn-confirm-delete-preset');
+    expect(await focused()).toBe('distortion hard');
+  });
+
   /** Where the knob, the tallest thing on the canvas, is. */
   const playedShare = () =>
     page.evaluate(() => {

@@ -39,8 +39,13 @@ export function setUpSoundDialog(): void {
     openModal(dialog);
   });
   el.btnCloseSettings?.addEventListener('click', () => closeModal(dialog));
+  // Selecting a text can end beside the dialog; only a press that began there closes it.
+  let pressed: EventTarget | null = null;
+  dialog?.addEventListener('pointerdown', ({ target }) => {
+    pressed = target;
+  });
   dialog?.addEventListener('click', ({ target }) => {
-    if (target === dialog) closeModal(dialog);
+    if (target === dialog && pressed === dialog) closeModal(dialog);
   });
   for (const tab of document.querySelectorAll<HTMLElement>('.audio-tab')) {
     tab.addEventListener('click', () => showTab(tab.dataset.audioTab));
