@@ -4,6 +4,7 @@
  */
 
 import { trackDuration } from '../../player/controls/scrubber';
+import { standsStill } from '../../player/sound/drawing/still';
 import { Surface } from '../../player/sound/drawing/surface';
 import { currentPosition } from '../../player/stream/place';
 import { soundFirst } from '../../player/stream/sound-first';
@@ -33,6 +34,8 @@ const HOVER_LIFT = 4;
 const TURN = 2 * Math.PI;
 const TURN_MS = 36_000;
 const FRAME_MS = 24;
+/** Where nothing may move, only the progress is brought up to date. */
+const STILL_MS = 1000;
 
 const RING_GAP = 5;
 const RING_WIDTH = 2.4;
@@ -53,6 +56,7 @@ let phase = 0;
 let hover = 0;
 let isHovered = false;
 let frame = 0;
+let stillTimer = 0;
 let drawnAt = 0;
 
 /** The song's cover as the player shows it: its first one may have failed. */
@@ -99,6 +103,7 @@ export function m3cEnabled(): boolean {
 
 /** Draws for as long as music plays or the pointer moves something. */
 export function m3cStart(): void {
+  clearTimeout(stillTimer);
   if (!frame) frame = requestAnimationFrame(step);
 }
 
@@ -140,11 +145,13 @@ export function setUpCoverRing(): void {
 function step(now: number): void {
   frame = 0;
   if (!m3cEnabled() || document.hidden) return;
+  const isStill = standsStill();
   const left = Number(isHovered) - hover;
-  const isSettled = Math.abs(left) <= 0.002;
+  const isSettled = isStill || Math.abs(left) <= 0.002;
   hover = isSettled ? Number(isHovered) : hover + left * 0.2;
-  if (!state.isPlaying && isSettled) {
+  if (isStill || (isSettled && !state.isPlaying)) {
     m3cDraw(now);
+    if (state.isPlaying) stillTimer = window.setTimeout(m3cStart, STILL_MS);
     return;
   }
   if (now - drawnAt >= FRAME_MS) {
@@ -157,13 +164,14 @@ function step(now: number): void {
 
 /** `now` is the animation clock's time; the shape stands where steady turning would have brought it. */
 export function m3cDraw(now: number): void {
+  const clock = standsStill() ? 0 : now;
   surface?.fit(CANVAS_PX, CANVAS_PX, SelvoPerf.dpr());
   surface?.clear();
   const context = surface?.context;
   if (!context) return;
   const size = COVER_PX * (1 + HOVER_GROWTH * hover);
-  const radiusAt = shapeAt(now, (size / 2 / LARGEST_RADIUS) * 1.02);
-  const turned = (now / TURN_MS) * TURN;
+  const radiusAt = shapeAt(clock, (size / 2 / LARGEST_RADIUS) * 1.02);
+  const turned = (clock / TURN_MS) * TURN;
   context.save();
   context.translate(CANVAS_PX / 2, CANVAS_PX / 2 - HOVER_LIFT * hover);
   drawCover(context, size, (angle) => radiusAt(angle - turned));
