@@ -22,6 +22,9 @@ export function setUpDropdown(name: string): () => void {
   document.addEventListener('click', ({ target }) => {
     if (target instanceof Node && !dropdown?.contains(target)) close();
   });
+  dropdown?.addEventListener('focusout', ({ relatedTarget }) => {
+    if (relatedTarget instanceof Node && !dropdown.contains(relatedTarget)) close();
+  });
   // Ahead of whatever lies under the menu and closes with the same key.
   const closeFirst = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !isOpen()) return;

@@ -3,6 +3,7 @@
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { analyzeCover, getTrackThumbUrl } from '../neighbours';
+import { standsStill } from '../sound/drawing/still';
 
 const LONGEST_GHOST_MS = 900;
 
@@ -13,9 +14,7 @@ export function swapArtwork(image: HTMLImageElement, address: string): void {
   const swap = Symbol(address);
   swaps.set(image, swap);
   const isShowing = !image.classList.contains('hidden') && image.complete && image.naturalWidth > 0;
-  const isStill =
-    document.body.classList.contains('perf') || matchMedia('(prefers-reduced-motion: reduce)').matches;
-  if (!isShowing || isStill || image.src === address) {
+  if (!isShowing || standsStill() || image.src === address) {
     show(image, address);
     return;
   }
