@@ -24,13 +24,13 @@ export async function handleEncode({ request, response, query }: Call): Promise<
   const leaving = new AbortController();
   response.once('close', () => leaving.abort());
   try {
-    const saved = await inWorkshop((workshop) => encode(request, query, workshop, leaving.signal));
+    const saved = await inWorkshop((workshop) => encode(request, query, workshop, leaving.signal)).finally(
+      () => dropRawFile(query.name),
+    );
     sendJson(response, 200, { success: true, ...saved });
   } catch (error) {
     const { message } = error as Error;
     sendJson(response, error instanceof Refusal ? error.status : 500, { success: false, error: message });
-  } finally {
-    await dropRawFile(query.name);
   }
 }
 
