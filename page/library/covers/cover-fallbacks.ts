@@ -17,12 +17,13 @@ const MAX_FAILED = 2000;
 /** The picture hosts refuse requests that come in bursts: no list asks again for what failed once. */
 const artFailed = new Set<string>();
 const tries = new WeakMap<HTMLImageElement, Tries>();
+const songs = new WeakMap<HTMLImageElement, Track>();
 
 /** A song's cover for a list or a card. One without any is an image that fails at once, like a dead cover. */
 export function songCover(track: Track, className = '', sized = listThumb): HTMLImageElement {
   const full = getTrackThumbUrl(track);
-  const candidates = trackArtCandidates(track);
   const image = new Image();
+  songs.set(image, track);
   image.className = className;
   image.alt = '';
   image.loading = 'lazy';
@@ -30,8 +31,7 @@ export function songCover(track: Track, className = '', sized = listThumb): HTML
   image.dataset.onerror = 'thumb';
   image.dataset.full = full;
   image.dataset.saved = track.thumbnail;
-  image.dataset.art = JSON.stringify(candidates);
-  image.src = [sized(full), full, ...candidates].find(isWorthTrying) ?? '';
+  image.src = [sized(full), full].find(isWorthTrying) ?? trackArtCandidates(track).find(isWorthTrying) ?? '';
   return image;
 }
 
@@ -48,15 +48,16 @@ export function nextPlayerArt(track: Track | null | undefined, image: HTMLImageE
 
 /** For pictures made by `songCover`; the player's own ones have `nextPlayerArt`. */
 export function nextTrackArt(image: HTMLImageElement): boolean {
-  const { full = '', art } = image.dataset;
-  if (art === undefined) return false;
+  const track = songs.get(image);
+  if (!track) return false;
+  const { full = '' } = image.dataset;
   const { addresses } = triesOf(image);
   const failed = addressIn(image);
   addresses.add(failed);
   // The cover of an own file may be found at any moment.
   if (artFailed.size < MAX_FAILED && !isOwnCover(failed)) artFailed.add(failed);
 
-  const next = [full, ...(JSON.parse(art) as string[]), ...artVariants(failed)].find(
+  const next = [full, ...trackArtCandidates(track), ...artVariants(failed)].find(
     (one) => isWorthTrying(one) && !addresses.has(one),
   );
   if (!next) {

@@ -13,16 +13,28 @@ const DRAW_FIRST_MS = 50;
 
 let saving = 0;
 
-/** Every heart on screen asks whether its song is one of thousands. */
-let index: { of: readonly Track[]; length: number; songs: SongIndex<Track> } | null = null;
+interface Index {
+  of: readonly Track[];
+  length: number;
+  songs: SongIndex<Track>;
+}
 
-function sameFavorites(track: Track): Track[] {
+/** Every heart on screen asks whether its song is one of thousands. */
+let index: Index | null = null;
+
+function currentIndex(): SongIndex<Track> {
   const { favorites } = state;
   // Imports append to the list itself.
-  if (index?.of !== favorites || index.length !== favorites.length) {
-    index = { of: favorites, length: favorites.length, songs: new SongIndex(favorites) };
-  }
-  return index.songs.same(track);
+  if (index?.of !== favorites || index.length !== favorites.length) keepIndex(new SongIndex(favorites));
+  return index?.songs ?? new SongIndex();
+}
+
+function keepIndex(songs: SongIndex<Track>): void {
+  index = { of: state.favorites, length: state.favorites.length, songs };
+}
+
+function sameFavorites(track: Track): Track[] {
+  return currentIndex().same(track);
 }
 
 export function isFavorite(track: Track | null | undefined): boolean {
@@ -32,10 +44,17 @@ export function isFavorite(track: Track | null | undefined): boolean {
 /** Taking a song out takes out every copy of it. */
 export function toggleFavoriteTrack(track: Track | null | undefined): void {
   if (!track) return;
-  const copies = new Set(sameFavorites(track));
-  state.favorites = copies.size
-    ? state.favorites.filter((favorite) => !copies.has(favorite))
-    : [stampAddedAt(track), ...state.favorites];
+  const songs = currentIndex();
+  const copies = new Set(songs.same(track));
+  if (copies.size) {
+    state.favorites = state.favorites.filter((favorite) => !copies.has(favorite));
+    for (const copy of copies) songs.remove(copy);
+  } else {
+    const favorite = stampAddedAt(track);
+    state.favorites = [favorite, ...state.favorites];
+    songs.add(favorite);
+  }
+  keepIndex(songs);
   showFavorites();
   saveFavorites();
 }
@@ -61,6 +80,8 @@ function writeFavorites(): void {
 /** Everything on the page that tells of the favourites. */
 export function showFavorites(): void {
   updateFavoritesBadge();
+  // Thousands of songs take a while to file: better now than when the first heart is drawn.
+  requestIdleCallback(currentIndex);
   updateFavoriteIcon();
   showHearts();
   if (state.currentView === 'favorites') renderFavoritesView();

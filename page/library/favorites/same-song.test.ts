@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { SongLike } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { dedupeFavoriteTracks, favoriteTrackKey, isSameSong } from './same-song';
+import { dedupeFavoriteTracks, favoriteTrackKey, isSameSong, SongIndex } from './same-song';
 
 const song = (title: string, artist: string, duration = 0, more: SongLike = {}): SongLike => ({
   id: `${title}${artist}${duration}`,
@@ -65,4 +65,13 @@ test('the newest heart of a song is the one that stays', () => {
   expect(dedupeFavoriteTracks(tracks)).toEqual(tracks.slice(0, 2));
   const clean = tracks.slice(0, 2);
   expect(dedupeFavoriteTracks(clean)).toBe(clean);
+});
+
+test('a song taken out of the index is found no more, whatever became of its id', () => {
+  const [old, other] = [song('Low Water', 'Maren Oriel', 200), song('Northerly', 'Maren Oriel', 100)];
+  const index = new SongIndex([old, other]);
+  old.id = 'another upload';
+  index.remove(old);
+  expect(index.same(song('Low Water', 'Maren Oriel', 200))).toEqual([]);
+  expect(index.same(other)).toEqual([other]);
 });

@@ -54,6 +54,7 @@ export function isSameSong(a: SongLike | null | undefined, b: SongLike | null | 
 export class SongIndex<Song extends SongLike> {
   private readonly byKey = new Map<string, Song[]>();
   private readonly byName = new Map<string, Song[]>();
+  private readonly removed = new Set<Song>();
 
   constructor(songs: Iterable<Song> = []) {
     for (const song of songs) this.add(song);
@@ -64,13 +65,18 @@ export class SongIndex<Song extends SongLike> {
     if (titleOf(song) && artistOf(song)) file(this.byName, songKey(song), song);
   }
 
+  /** Under which names it was filed can't be told any more. */
+  remove(song: Song): void {
+    this.removed.add(song);
+  }
+
   /** Playing a song can give it another id, so what was filed is compared again. */
   same(song: SongLike): Song[] {
     const candidates = new Set([
       ...(this.byKey.get(favoriteTrackKey(song)) ?? []),
       ...(this.byName.get(songKey(song)) ?? []),
     ]);
-    return [...candidates].filter((candidate) => isSameSong(candidate, song));
+    return [...candidates].filter((candidate) => !this.removed.has(candidate) && isSameSong(candidate, song));
   }
 }
 

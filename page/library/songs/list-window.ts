@@ -2,7 +2,7 @@
 
 export const ROW_HEIGHT = 64;
 
-const OVERSCAN = 15;
+export const SURROUNDINGS = 15;
 /** The edges move in steps, so that small scrolls build nothing. */
 const STEP = 5;
 
@@ -13,9 +13,14 @@ export interface ListWindow {
 }
 
 /** `top` is how far the list's beginning lies above the visible part; negative while it is still below. */
-export function listWindow(top: number, visibleHeight: number, count: number): ListWindow {
+export function listWindow(
+  top: number,
+  visibleHeight: number,
+  count: number,
+  surroundings = SURROUNDINGS,
+): ListWindow {
   const from = Math.max(0, top);
-  const first = Math.floor((Math.floor(from / ROW_HEIGHT) - OVERSCAN) / STEP) * STEP;
-  const end = Math.ceil((Math.ceil((from + visibleHeight) / ROW_HEIGHT) + OVERSCAN) / STEP) * STEP;
+  const first = Math.floor((Math.floor(from / ROW_HEIGHT) - surroundings) / STEP) * STEP;
+  const end = Math.ceil((Math.ceil((from + visibleHeight) / ROW_HEIGHT) + surroundings) / STEP) * STEP;
   return { first: Math.min(Math.max(0, first), count), end: Math.min(end, count) };
 }

@@ -6,7 +6,7 @@ import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { I18N } from '../../shell/words';
 import { make } from '../make';
-import { type ListWindow, listWindow, ROW_HEIGHT } from './list-window';
+import { type ListWindow, listWindow, ROW_HEIGHT, SURROUNDINGS } from './list-window';
 import {
   createTrackRow,
   fillTrackRow,
@@ -24,6 +24,8 @@ const EMPTY_TEXTS: Partial<Record<TrackListContext, string>> = {
   local: 'Your library is empty. Add some music to get started',
   queue: 'Queue is empty. Play a track to start.',
 };
+
+const REACH_STEP = 8;
 
 const lists = new WeakMap<HTMLElement, TrackList>();
 
@@ -67,16 +69,13 @@ class TrackList {
   private context: TrackListContext = 'search';
   private drawn: ListWindow | null = null;
   private frame = 0;
+  /** How many rows are built on both sides of those in sight. */
+  private reach = 0;
   private readonly scroller: HTMLElement | null;
 
   constructor(private readonly container: HTMLElement) {
     this.scroller = container.closest<HTMLElement>('#drawer-queue') ?? byId('main-content');
-    const redraw = () => {
-      this.frame ||= requestAnimationFrame(() => {
-        this.frame = 0;
-        this.draw();
-      });
-    };
+    const redraw = () => this.drawSoon();
     this.scroller?.addEventListener('scroll', redraw, { passive: true });
     // A list that was filled out of sight gets its rows when it appears.
     const sizes = new ResizeObserver(redraw);
@@ -95,33 +94,59 @@ class TrackList {
     this.container.replaceChildren(content);
   }
 
+  private drawSoon(): void {
+    this.frame ||= requestAnimationFrame(() => {
+      this.frame = 0;
+      this.draw();
+    });
+  }
+
   private draw(): void {
     const { container, scroller, tracks, drawn } = this;
     const isHidden = !container.offsetWidth;
     if (!tracks.length || !scroller || isHidden || container.classList.contains('is-dragging')) return;
     const top = scroller.getBoundingClientRect().top - container.getBoundingClientRect().top;
-    const { first, end } = listWindow(top, scroller.clientHeight, tracks.length);
-    if (drawn?.first === first && drawn.end === end) return;
+    const windowWith = (surroundings: number) =>
+      listWindow(top, scroller.clientHeight, tracks.length, surroundings);
+    const wanted = windowWith(SURROUNDINGS);
+    if (drawn?.first === wanted.first && drawn.end === wanted.end) return;
+
+    const known = this.knownRows();
+    const inSight = windowWith(0);
+    const isJump = !tracks.slice(inSight.first, inSight.end).some((track) => known.has(track));
+    // After a jump all rows are new. What nobody sees yet follows with the next frames.
+    this.reach = isJump ? 0 : Math.min(SURROUNDINGS, this.reach + REACH_STEP);
+    const { first, end } = windowWith(this.reach);
+    if (end > first && this.reach < SURROUNDINGS) this.drawSoon();
     this.drawn = { first, end };
-    placeRows(container, this.rowsFor(first, end, !drawn));
+    placeRows(container, this.rowsFor(first, end, known, !drawn));
     this.makeRoom(first, tracks.length - end);
     markPlaying(container);
   }
 
-  private rowsFor(first: number, end: number, isNewList: boolean): HTMLElement[] {
-    const { container, context, tracks } = this;
-    const rows = [...container.querySelectorAll<HTMLElement>('.track-row')];
+  private knownRows(): Map<Track, HTMLElement[]> {
     const known = new Map<Track, HTMLElement[]>();
-    for (const row of rows) {
+    for (const row of this.container.querySelectorAll<HTMLElement>('.track-row')) {
       const song = songOfRow(row);
-      if (song?.context === context) known.set(song.track, [...(known.get(song.track) ?? []), row]);
+      if (song?.context === this.context) known.set(song.track, [...(known.get(song.track) ?? []), row]);
     }
+    return known;
+  }
+
+  private rowsFor(
+    first: number,
+    end: number,
+    known: Map<Track, HTMLElement[]>,
+    isNewList: boolean,
+  ): HTMLElement[] {
+    const { context, tracks } = this;
+    const isFirstFill = known.size === 0 && isNewList;
     return tracks.slice(first, end).map((track, offset) => {
       const song = { track, index: first + offset, context, tracks };
       const row = known.get(track)?.shift();
       if (!row) {
         const fresh = createTrackRow(song);
-        fresh.classList.toggle('enter', rows.length === 0);
+        fresh.classList.toggle('enter', isFirstFill);
         return fresh;
       }
       if (isNewList) fillTrackRow(row, song);
@@ -138,6 +163,10 @@ class TrackList {
 
 /** Rows that stay aren't touched: they keep the focus, their loaded cover and a pressed button. */
 function placeRows(container: HTMLElement, rows: readonly HTMLElement[]): void {
+  if (!rows.some((row) => row.parentElement === container)) {
+    container.replaceChildren(...rows);
+    return;
+  }
   const staying = new Set<Element>(rows);
   for (const child of [...container.children]) if (!staying.has(child)) child.remove();
   let next = container.firstElementChild;

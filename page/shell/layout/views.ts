@@ -61,9 +61,10 @@ function show(view: ViewName): void {
     byId(`view-${name}`)?.classList.toggle('active', name === view);
     if (item) byId(item)?.classList.toggle('active', name === view);
   }
+  // It measures the page, which takes longer with the view's content in it.
+  updateNavIndicator(true);
   for (const draw of drawings.get(view) ?? []) draw();
 
-  updateNavIndicator(true);
   const content = byId(`view-${view}`)?.parentElement;
   content?.classList.toggle('on-artist', view === 'artist');
   content?.classList.toggle('on-album', view === 'album');
