@@ -1,12 +1,16 @@
 import { spawnSync } from 'node:child_process';
 import { inWorld } from '../tests/world/control';
 import type { Figure } from './bench/figure';
+import { measurePlayer } from './bench/player';
 import { measureStart } from './bench/start';
+import { measureStreams } from './bench/streams';
 import { buildAll } from './build';
 
 /** Each measures one thing against something plain in the same run, so that machines can be compared. */
 const measures: Record<string, () => Promise<Figure[]>> = {
   start: measureStart,
+  streams: measureStreams,
+  player: measurePlayer,
 };
 
 /** `npm run bench`: all figures; `npm run bench -- NAME`: one group of them. */

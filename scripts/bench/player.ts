@@ -1,0 +1,161 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { Application } from '../../tests/app/application';
+import { catalogue, type Upload } from '../../tests/world/catalogue';
+import { world } from '../../tests/world/control';
+import { soundFile } from '../../tests/world/media';
+import { emptyApplication } from './empty';
+import { type Figure, median } from './figure';
+import { longList } from './long-list';
+import { processorTimeOf } from './processes';
+
+const BARE_HOST = 'sound.world.test';
+
+/** The player against an empty page that has nothing but an audio element. */
+export async function measurePlayer(): Promise<Figure[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'selvo-bench-'));
+  const [player, bare] = await Promise.all([
+    Application.launch({ home: join(folder, 'home') }),
+    Application.launch(emptyApplication(folder, '<audio></audio>')),
+  ]);
+  try {
+    await player.openMusic();
+    await bare.page.waitForSelector('audio', { state: 'attached' });
+    const sound = await firstSound(player.page, bare.page);
+    const list = await longList(player.page);
+    return [sound, ...(await playingCost(player, bare)), list];
+  } finally {
+    await Promise.all([player.quit(), bare.quit()]);
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+async function firstSound(player: Page, bare: Page): Promise<Figure> {
+  const songs = catalogue()
+    .videos.filter(({ kind, access }) => kind === 'song' && access === 'open')
+    .slice(0, 12);
+  // Made beforehand, so that nobody waits for the world's own work.
+  const files = await Promise.all(songs.map(({ pitch, seconds }) => soundFile(pitch, seconds, 'webm')));
+  await player.evaluate(listenToOutput);
+  await listSongs(player, songs);
+  const ours: number[] = [];
+  const plain: number[] = [];
+  // From the end: the player looks up the songs after the one that plays, and these are to be new to it.
+  for (const [index, file] of [...files.entries()].reverse()) {
+    await world.trouble(BARE_HOST, { file, headers: { 'content-type': 'audio/webm' } });
+    plain.push(await bare.evaluate(playBare, `https://${BARE_HOST}/${index}`));
+    const row = player.locator('#favorites-tracks-list .track-row').nth(index);
+    const heard = player.evaluate(untilHeard);
+    await row.click({ delay: PRESS_MS });
+    ours.push(await heard);
+    await player.evaluate(pause);
+  }
+  await world.reset();
+  return {
+    label: 'From a click on a song to its first sound',
+    value: median(ours) / median(plain),
+    against: 'the same sound in a bare audio element',
+    aim: 'under 1.5',
+  };
+}
+
+async function listSongs(page: Page, songs: Upload[]): Promise<void> {
+  const favorites = songs.map(({ id, title, by, seconds }, index) => ({
+    id,
+    url: `https://www.youtube.com/watch?v=${id}`,
+    title,
+    artist: by.name,
+    duration: seconds,
+    thumbnail: '',
+    platform: 'youtube',
+    addedAt: 1e12 - index,
+  }));
+  await page.evaluate((list) => {
+    localStorage.setItem('varnoli_favorites', JSON.stringify(list));
+    window.PlovikCore?.reloadFromStorage(['varnoli_favorites']);
+  }, favorites);
+  await page.locator('#nav-favorites').click();
+  await page.locator('#favorites-tracks-list .track-row').first().waitFor();
+}
+
+declare global {
+  interface Window {
+    /** Hears what the player gives to the loudspeaker. */
+    benchEar?: AnalyserNode;
+  }
+}
+
+/** Before the page has built its sound. */
+function listenToOutput(): void {
+  const connect = AudioNode.prototype.connect as (this: AudioNode, target: AudioNode) => AudioNode;
+  AudioNode.prototype.connect = function (this: AudioNode, target: AudioNode) {
+    if (target instanceof AudioDestinationNode) {
+      window.benchEar = new AnalyserNode(target.context, { fftSize: 1024 });
+      connect.call(this, window.benchEar);
+    }
+    return connect.call(this, target);
+  } as AudioNode['connect'];
+}
+
+/** Once the player is silent. */
+async function pause(): Promise<void> {
+  const samples = new Float32Array(1024);
+  window.PlovikCore?.togglePlay();
+  do {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    window.benchEar?.getFloatTimeDomainData(samples);
+  } while (samples.some((sample) => sample !== 0));
+}
+
+/** Milliseconds from the next click to the first sound. */
+async function untilHeard(): Promise<number> {
+  const samples = new Float32Array(1024);
+  let clickedAt = 0;
+  addEventListener('click', () => (clickedAt = performance.now()), { capture: true, once: true });
+  do {
+    await new Promise((resolve) => setTimeout(resolve));
+    window.benchEar?.getFloatTimeDomainData(samples);
+  } while (!samples.some((sample) => Math.abs(sample) > 0.001));
+  return performance.now() - clickedAt;
+}
+
+async function playBare(address: string): Promise<number> {
+  const audio = document.querySelector('audio');
+  if (!audio) throw new Error('The page has no audio element');
+  const begin = performance.now();
+  audio.src = address;
+  void audio.play();
+  while (!audio.currentTime) await new Promise((resolve) => setTimeout(resolve));
+  const milliseconds = performance.now() - begin;
+  audio.pause();
+  return milliseconds;
+}
+
+/** How long people hold a mouse button down. */
+const PRESS_MS = 80;
+const PLAYING_S = 30;
+
+async function playingCost(player: Application, bare: Application): Promise<Figure[]> {
+  await player.page.evaluate(() => window.PlovikCore?.togglePlay());
+  await bare.page.evaluate(() => document.querySelector('audio')?.play());
+  const compare = async (): Promise<number> => {
+    const read = () => [player, bare].map((application) => processorTimeOf(application.process.pid));
+    const before = read();
+    await wait(PLAYING_S * 1000);
+    const [ours = 0, plain = 1] = read().map((after, index) => after - (before[index] ?? 0));
+    return ours / plain;
+  };
+  const against = 'a bare audio element';
+  await wait(3000);
+  const shown = await compare();
+  await player.page.evaluate(() => window.hostAPI?.minimizeWindow());
+  await wait(3000);
+  const hidden = await compare();
+  return [
+    { label: 'Processor time while music plays, window shown', value: shown, against, aim: 'under 2' },
+    { label: 'The same, window hidden', value: hidden, against, aim: 'under 1.2' },
+  ];
+}

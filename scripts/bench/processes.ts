@@ -1,0 +1,47 @@
+import { execFileSync } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
+
+/** The process and all that it started. */
+export function familyOf(root: number | undefined): number[] {
+  const parents = new Map<number, number>();
+  for (const name of readdirSync('/proc')) {
+    const parent = /^\d+$/.test(name) && /^PPid:\s+(\d+)/m.exec(read(`/proc/${name}/status`))?.[1];
+    if (parent) parents.set(Number(name), Number(parent));
+  }
+  return [...parents.keys()].filter((pid) => descendsFrom(root, pid, parents));
+}
+
+/** Megabytes in memory; pages that several of the processes share are counted once. */
+export function memoryOf(root: number | undefined): number {
+  const sizes = familyOf(root).map((pid) =>
+    Number(/^Pss:\s+(\d+)/m.exec(read(`/proc/${pid}/smaps_rollup`))?.[1] ?? 0),
+  );
+  return sizes.reduce((sum, size) => sum + size, 0) / 1024;
+}
+
+const ticksPerSecond = Number(execFileSync('getconf', ['CLK_TCK'], { encoding: 'utf8' }));
+
+/** Seconds that the processors have worked for them so far. */
+export function processorTimeOf(root: number | undefined): number {
+  const ticks = familyOf(root).map((pid) => {
+    // The program's name comes first, in brackets, and can hold blanks.
+    const fields = read(`/proc/${pid}/stat`).split(') ').at(-1)?.split(' ') ?? [];
+    return Number(fields[11] ?? 0) + Number(fields[12] ?? 0);
+  });
+  return ticks.reduce((sum, own) => sum + own, 0) / ticksPerSecond;
+}
+
+function descendsFrom(ancestor: number | undefined, pid: number, parents: Map<number, number>): boolean {
+  for (let current: number | undefined = pid; current; current = parents.get(current)) {
+    if (current === ancestor) return true;
+  }
+  return false;
+}
+
+function read(file: string): string {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return '';
+  }
+}
