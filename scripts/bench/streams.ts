@@ -35,10 +35,12 @@ export async function measureStreams(): Promise<Figure[]> {
       `http://127.0.0.1:${port}${path}?${new URLSearchParams({ ...query, t: token })}`;
     const play = (song: Upload) => firstByteOf(server('/api/stream-info', songQuery(song)));
     const songs = catalogue().videos.filter(({ kind, access }) => kind === 'song' && access === 'open');
+    // First, since songs that were played are copied into the cache for a while.
+    const proxy = await throughput((url) => server('/api/audio-proxy', { url }));
     return [
       await rememberedStream(songs.slice(0, 5), play),
       await firstLookup(songs.slice(5, 15), play),
-      await throughput((url) => server('/api/audio-proxy', { url })),
+      proxy,
       ranking(),
     ];
   } finally {
