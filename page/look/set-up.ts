@@ -10,10 +10,12 @@ import { setUpGlass } from './settings/glass';
 import { setUpLayoutSettings } from './settings/layout-settings';
 import { setUpOpacity } from './settings/opacity';
 import { setUpPageSwitches } from './settings/page-switches';
+import { setUpPerformanceMode } from './settings/performance-mode';
 import { setUpSliders } from './settings/sliders';
 import { setUpTheme, updateThemeFromState } from './theme';
 
 export function setUpLook(): void {
+  setUpPerformanceMode();
   setUpSliders();
   setUpTheme();
   setUpColourSettings();

@@ -26,6 +26,11 @@ describe.skipIf(!inWorld)('the look', () => {
     app = await Application.launch();
     page = await app.openMusic();
     eye = new Eye(page);
+    // A computer without a graphics processor starts with less to look at.
+    await page.evaluate(() => {
+      const lighter = document.querySelector<HTMLElement>('#btn-perf-mode.active');
+      lighter?.click();
+    });
     await page.locator('#platform-ytm').click();
   });
   afterAll(() => app?.close());
@@ -67,7 +72,7 @@ describe.skipIf(!inWorld)('the look', () => {
       const follows = document.querySelector('[data-theme-mode="auto"]')?.classList.contains('active');
       const fades =
         document.documentElement.classList.contains('theme-vt') ||
-        document.getAnimations().some((one) => one instanceof CSSTransition);
+        document.getAnimations().some(({ effect }) => effect?.getComputedTiming().endTime !== Infinity);
       return !fades && (!follows || accent === cover);
     });
 
