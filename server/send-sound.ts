@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http';
-import type { Readable } from 'node:stream';
+import { type Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
 /** Some seconds of music, with what a file says of itself at its beginning. */
@@ -11,15 +11,15 @@ const HEAD_START_MS = 60;
  * once, as from this computer's own disk, takes them all in before it plays the first second.
  */
 export async function sendSound(sound: Readable, response: ServerResponse): Promise<void> {
-  const sending = pipeline(sound, response);
   let sent = 0;
-  const count = (piece: Buffer) => {
-    sent += piece.length;
-    if (sent < ENOUGH_TO_START) return;
-    sound.off('data', count);
-    response.cork();
-    setTimeout(() => response.uncork(), HEAD_START_MS);
-  };
-  sound.on('data', count);
-  await sending;
+  const beginningFirst = new Transform({
+    transform(piece: Buffer, _, done) {
+      const wasEnough = sent >= ENOUGH_TO_START;
+      sent += piece.length;
+      this.push(piece);
+      if (wasEnough || sent < ENOUGH_TO_START) done();
+      else setTimeout(done, HEAD_START_MS);
+    },
+  });
+  await pipeline(sound, beginningFirst, response);
 }
