@@ -14,8 +14,24 @@ import { processorTimeOf } from './processes';
 
 const BARE_HOST = 'sound.world.test';
 
-/** The player against an empty page that has nothing but an audio element. */
+interface Pair {
+  player: Application;
+  /** An empty page that has nothing but an audio element. */
+  bare: Application;
+}
+
 export async function measurePlayer(): Promise<Figure[]> {
+  return [
+    ...(await withPair(async ({ player, bare }) => [
+      await firstSound(player.page, bare.page),
+      await longList(player.page),
+    ])),
+    // Opened anew: each song that was started is copied to the disk later on.
+    ...(await withPair(playingCost)),
+  ];
+}
+
+async function withPair(measure: (pair: Pair) => Promise<Figure[]>): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'selvo-bench-'));
   const [player, bare] = await Promise.all([
     Application.launch({ home: join(folder, 'home') }),
@@ -24,19 +40,22 @@ export async function measurePlayer(): Promise<Figure[]> {
   try {
     await player.openMusic();
     await bare.page.waitForSelector('audio', { state: 'attached' });
-    const sound = await firstSound(player.page, bare.page);
-    const list = await longList(player.page);
-    return [sound, ...(await playingCost(player, bare)), list];
+    return await measure({ player, bare });
   } finally {
     await Promise.all([player.quit(), bare.quit()]);
     rmSync(folder, { recursive: true, force: true });
   }
 }
 
+/** Songs that stream at once, and are long enough to be listened to for a while. */
+function openSongs(count: number): Upload[] {
+  const isOpen = ({ kind, access, seconds }: Upload) =>
+    kind === 'song' && access === 'open' && seconds > 2 * PLAYING_S + 60;
+  return catalogue().videos.filter(isOpen).slice(0, count);
+}
+
 async function firstSound(player: Page, bare: Page): Promise<Figure> {
-  const songs = catalogue()
-    .videos.filter(({ kind, access }) => kind === 'song' && access === 'open')
-    .slice(0, 12);
+  const songs = openSongs(12);
   // Made beforehand, so that nobody waits for the world's own work.
   const files = await Promise.all(songs.map(({ pitch, seconds }) => soundFile(pitch, seconds, 'webm')));
   await player.evaluate(listenToOutput);
@@ -137,10 +156,23 @@ async function playBare(address: string): Promise<number> {
 /** How long people hold a mouse button down. */
 const PRESS_MS = 80;
 const PLAYING_S = 30;
+/** By then the song has been copied to the disk, which is no part of playing it. */
+const COPIED_S = 20;
 
-async function playingCost(player: Application, bare: Application): Promise<Figure[]> {
-  await player.page.evaluate(() => window.PlovikCore?.togglePlay());
-  await bare.page.evaluate(() => document.querySelector('audio')?.play());
+async function playingCost({ player, bare }: Pair): Promise<Figure[]> {
+  const songs = openSongs(1);
+  const [song] = songs;
+  if (!song) throw new Error('The world has no long song');
+  await listSongs(player.page, songs);
+  await player.page.locator('#favorites-tracks-list .track-row').click();
+  const file = await soundFile(song.pitch, song.seconds, 'webm');
+  await world.trouble(BARE_HOST, { file, headers: { 'content-type': 'audio/webm' } });
+  await bare.page.evaluate((address) => {
+    const audio = document.querySelector('audio');
+    if (audio) audio.src = address;
+    void audio?.play();
+  }, `https://${BARE_HOST}/song`);
+
   const compare = async (): Promise<number> => {
     const read = () => [player, bare].map((application) => processorTimeOf(application.process.pid));
     const before = read();
@@ -149,11 +181,12 @@ async function playingCost(player: Application, bare: Application): Promise<Figu
     return ours / plain;
   };
   const against = 'a bare audio element';
-  await wait(3000);
+  await wait(COPIED_S * 1000);
   const shown = await compare();
   await player.page.evaluate(() => window.hostAPI?.minimizeWindow());
   await wait(3000);
   const hidden = await compare();
+  await world.reset();
   return [
     { label: 'Processor time while music plays, window shown', value: shown, against, aim: 'under 2' },
     { label: 'The same, window hidden', value: hidden, against, aim: 'under 1.2' },
