@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 
 /** The process and all that it started. */
@@ -19,16 +18,12 @@ export function memoryOf(root: number | undefined): number {
   return sizes.reduce((sum, size) => sum + size, 0) / 1024;
 }
 
-const ticksPerSecond = Number(execFileSync('getconf', ['CLK_TCK'], { encoding: 'utf8' }));
-
-/** Seconds that the processors have worked for them so far. */
+/** Seconds that the processors have worked for their threads so far. */
 export function processorTimeOf(root: number | undefined): number {
-  const ticks = familyOf(root).map((pid) => {
-    // The program's name comes first, in brackets, and can hold blanks.
-    const fields = read(`/proc/${pid}/stat`).split(') ').at(-1)?.split(' ') ?? [];
-    return Number(fields[11] ?? 0) + Number(fields[12] ?? 0);
-  });
-  return ticks.reduce((sum, own) => sum + own, 0) / ticksPerSecond;
+  const nanoseconds = familyOf(root)
+    .flatMap((pid) => list(`/proc/${pid}/task`).map((thread) => `/proc/${pid}/task/${thread}/schedstat`))
+    .map((file) => Number(read(file).split(' ')[0]));
+  return nanoseconds.reduce((sum, own) => sum + own, 0) / 1e9;
 }
 
 function descendsFrom(ancestor: number | undefined, pid: number, parents: Map<number, number>): boolean {
@@ -38,6 +33,15 @@ function descendsFrom(ancestor: number | undefined, pid: number, parents: Map<nu
   return false;
 }
 
+function list(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
+}
+
+/** Nothing where the process has ended meanwhile. */
 function read(file: string): string {
   try {
     return readFileSync(file, 'utf8');

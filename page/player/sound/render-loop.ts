@@ -17,8 +17,8 @@ import { audioEngine } from './engine';
 /** After a longer wait than this the wave goes on as if there had been none. */
 const LONGEST_STEP_S = 0.1;
 const USUAL_STEP_S = 0.016;
-/** Where only the time moves, it is enough to look now and then. */
-const CALM_MS = 250;
+/** Where only the time moves, it is enough to look as its seconds, and their halves, pass. */
+const CALM_MS = 500;
 
 let animationFrameId = 0;
 let calmTimer = 0;
@@ -69,8 +69,13 @@ function drawFrame(time: number): void {
     isPlaying && followLyrics(),
   ];
   if (moving.includes(true)) wakeRenderLoop();
-  else if (isPlaying) calmTimer = window.setTimeout(wakeRenderLoop, CALM_MS);
+  else if (isPlaying) calmTimer = window.setTimeout(wakeRenderLoop, untilNextHalf(position));
   else stopRenderLoop();
+}
+
+/** A little later, since a timer that comes too early would come twice. */
+function untilNextHalf(position: number): number {
+  return CALM_MS - ((position * 1000) % CALM_MS) + 30;
 }
 
 function shortestFrameMs(): number {
