@@ -155,7 +155,7 @@ async function playBare(address: string): Promise<number> {
 
 /** How long people hold a mouse button down. */
 const PRESS_MS = 80;
-const PLAYING_S = 30;
+const PLAYING_S = 60;
 /** By then the song has been copied to the disk, which is no part of playing it. */
 const COPIED_S = 20;
 
