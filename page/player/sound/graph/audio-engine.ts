@@ -173,7 +173,7 @@ export class PlovikAudioEngine {
   /** How loud the music itself is, before effects and volume, and as if it weren't fading. */
   getLevelDb(): number {
     if (!this.graph) return SILENCE_DB;
-    this.graph.stages.levelAnalyser.getFloatTimeDomainData(this.levelBuf);
+    this.graph.rack.measure().getFloatTimeDomainData(this.levelBuf);
     let power = 0;
     for (const sample of this.levelBuf) power += sample * sample;
     if (!power) return SILENCE_DB;

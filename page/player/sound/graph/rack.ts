@@ -14,6 +14,7 @@ export class Rack {
   private readonly sends: Partial<Sends> = {};
   /** Which of its parts are connected. */
   private _routingState = '';
+  private isMeasured = false;
 
   constructor(
     private readonly ctx: AudioContext,
@@ -43,6 +44,14 @@ export class Rack {
     this._routingState = '';
   }
 
+  /** From the first call on: it costs something all the time, and only few listeners want even loudness. */
+  measure(): AnalyserNode {
+    const { bus, levelAnalyser } = this.stages;
+    if (!this.isMeasured) bus.connect(levelAnalyser);
+    this.isMeasured = true;
+    return levelAnalyser;
+  }
+
   private _updateRouting(settings: AudioSettings, hqEnabled: boolean): void {
     const { distortion, echo, reverb } = settings;
     const hasEq = isEqActive(settings);
@@ -65,7 +74,7 @@ export class Rack {
     }
     end.connect(bus);
     bus.connect(dryGain);
-    bus.connect(levelAnalyser);
+    if (this.isMeasured) bus.connect(levelAnalyser);
     for (const name of ['distortion', 'echo', 'reverb'] as const) {
       if (sends[name]) bus.connect(this.openSend(name).input);
       else this.dropSend(name);

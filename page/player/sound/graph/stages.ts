@@ -6,7 +6,7 @@
  *                                                    ├─ [distortion] ─────┤                                        └─ [analyserNode]
  *                                                    ├─ [echo] ───────────┤
  *                                                    ├─ [reverb] ─────────┘
- *                                                    └─ levelAnalyser
+ *                                                    └─ [levelAnalyser]
  */
 
 import { createReverbImpulse } from './curves';
