@@ -1,6 +1,6 @@
 import { contextBridge, ipcRenderer, webFrame } from 'electron';
-import { coerceArgs } from './bridge/channels';
-import { createHostApi, type Wire } from './bridge/host-api';
+import { coerceArgs } from '../shared/bridge/channels';
+import { createHostApi, type Wire } from '../shared/bridge/host-api';
 import { attempt } from './system/attempt';
 
 const isOwnFile = location.protocol === 'file:';

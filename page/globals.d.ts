@@ -1,5 +1,5 @@
-import type { HostApi } from '../host/bridge/channels';
-import type { PlayerInterface } from './shell/core';
+import type { HostApi } from '../shared/bridge/channels';
+import type { PlayerInterface } from './commands/core';
 import type { PhoneNative } from './update/phone/native';
 import type { SelvoUpdate } from './update/set-up';
 

@@ -2,20 +2,24 @@
 
 import { followSearchPlatform } from '../shared/songs/track-id';
 import { mountAppsSettings } from '../universes/apps-settings';
-import { installProfiles } from './accounts/profiles';
+import { setUpUniverseTabs } from '../universes/tabs';
+import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/result';
+import { createCore, searchMusic } from './commands/core';
+import { setUpKeys } from './commands/keys';
 import { setUpDesktop } from './desktop/set-up';
 import { setUpDiagnostics } from './imports/diagnostics';
 import { setUpDownloads } from './imports/download-dialog';
 import { setUpTools } from './imports/tools';
+import { migrateAddedAt } from './library/migration';
 import { setUpLibrary } from './library/set-up';
 import { applyFont } from './look/font';
 import { setUpLook } from './look/set-up';
+import { applyStartSettings } from './look/start-look';
 import { handleMediaCommand } from './player/now-playing/media-commands';
 import { restoreQueueState } from './player/queue/queue-store';
 import { setUpPlayer } from './player/set-up';
 import { loadSoundSettings } from './player/sound/settings/stored';
 import { apiBase } from './shell/api';
-import { createCore, searchMusic } from './shell/core';
 import { readDeviceProfile } from './shell/device/perf';
 import { applySlowPhone } from './shell/device/slow-phone';
 import { findElements } from './shell/elements';
@@ -25,12 +29,12 @@ import { keepWindowUnscrolled } from './shell/layout/window';
 import { setUpShell } from './shell/set-up';
 import { beginBoot } from './shell/start/boot';
 import { reportUncaughtErrors } from './shell/start/error-report';
-import { migrateAddedAt } from './shell/start/migration';
 import { OFTEN_SHOWN } from './shell/start/often-shown';
 import { addTokenToRequests } from './shell/start/request-token';
-import { guardStorage } from './shell/start/storage-guard';
-import { applyWelcomeResult, awaitWelcomeResult } from './shell/start/welcome-result';
 import { createState, readScale, state } from './shell/state';
+import { installProfiles } from './shell/storage/profiles';
+import { guardStorage } from './shell/storage/storage-guard';
+import { showToast } from './shell/toasts';
 import { I18N } from './shell/words';
 import { SelvoUpdate, showUpdates, startUpdates } from './update/set-up';
 
@@ -65,10 +69,13 @@ async function start(): Promise<void> {
   I18N.connect(apiBase());
   findElements();
 
+  applyStartSettings();
   setUpPlayer();
   setUpLibrary();
   setUpLook();
+  setUpUniverseTabs('music', showToast);
   setUpShell();
+  setUpKeys();
   setUpDesktop();
   setUpTools();
   setUpDownloads();

@@ -15,7 +15,7 @@ const pageBundles: Record<string, string> = {
   head: 'page/head.ts',
   'chooser-head': 'universes/chooser-head.ts',
   chooser: 'universes/chooser.ts',
-  welcome: 'universes/welcome.ts',
+  welcome: 'universes/welcome/main.ts',
 };
 
 interface Page {

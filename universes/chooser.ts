@@ -1,9 +1,9 @@
 /** The first page of every start: pick a universe. A saved choice has hidden the page and goes on by itself. */
 
-import { installProfiles } from '../page/accounts/profiles';
 import { musicLook } from '../page/look/colours/music-look';
 import { palette } from '../page/look/colours/palette';
 import { paintLook } from '../page/look/paint';
+import { installProfiles } from '../page/shell/storage/profiles';
 import { startUpdates } from '../page/update/set-up';
 import { fillLogos } from './logo';
 import { currentLook, isLookAllowed, LOOKS, lookSwatch, writeLook } from './looks';

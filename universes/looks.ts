@@ -2,7 +2,7 @@
 
 import { DEFAULT_ACCENT, MUSIC_KEYS } from '../page/look/colours/music-look';
 import { MONO_BELOW, type Mode } from '../page/look/colours/palette';
-import { vipLook } from '../page/look/rights';
+import { vipLook } from '../page/shell/rights';
 
 export interface LookPreset {
   id: string;

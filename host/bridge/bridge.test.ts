@@ -1,10 +1,10 @@
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, test, vi } from 'vitest';
+import { type ChannelName, coerceArgs } from '../../shared/bridge/channels';
+import { createHostApi, type PageSide, type Wire } from '../../shared/bridge/host-api';
 import { appRoot } from '../window/pages';
-import { type ChannelName, coerceArgs } from './channels';
 import { handle } from './handle';
-import { createHostApi, type PageSide, type Wire } from './host-api';
 
 type Listener = (event: object, ...args: unknown[]) => unknown;
 const registered = vi.hoisted(() => new Map<string, Listener>());

@@ -1,7 +1,4 @@
 import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron';
-import { logError } from '../system/logger';
-import { mainWindow } from '../window/main-window';
-import { isOwnPage } from '../window/pages';
 import {
   type ChannelAnswer,
   type ChannelArgs,
@@ -10,7 +7,10 @@ import {
   channels,
   coerceArgs,
   type Sender,
-} from './channels';
+} from '../../shared/bridge/channels';
+import { logError } from '../system/logger';
+import { mainWindow } from '../window/main-window';
+import { isOwnPage } from '../window/pages';
 
 type Handler<Name extends ChannelName> =
   Name extends ChannelOf<'message'>

@@ -1,7 +1,7 @@
 import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { session } from 'electron';
-import type { CacheSize } from '../bridge/records';
+import type { CacheSize } from '../../shared/bridge/records';
 import { dataDir } from './platform';
 
 /**

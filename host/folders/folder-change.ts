@@ -1,7 +1,7 @@
 import { realpathSync } from 'node:fs';
 import { mkdir, mkdtemp, rmdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
-import type { FolderChangeResult } from '../bridge/records';
+import type { FolderChangeResult } from '../../shared/bridge/records';
 import { type Copies, copyDirContents, PLOVIK_DATA_ENTRIES, removeDirContents } from './move-folder';
 import { dataDir, dataDirOfEnvironment, setDataDir, setDownloadDir } from './platform';
 

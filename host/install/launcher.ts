@@ -3,7 +3,7 @@ import { chmodSync, copyFileSync, existsSync, mkdirSync, writeFileSync } from 'n
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { app, shell } from 'electron';
-import type { LauncherInfo } from '../bridge/channels';
+import type { LauncherInfo } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
 import { attempt } from '../system/attempt';
 import { appRoot } from '../window/pages';

@@ -1,4 +1,4 @@
-import type { WelcomeDetail } from '../bridge/channels';
+import type { WelcomeDetail } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
 import { markTutorialDone, tutorialDone } from '../folders/platform';
 import { installLauncher } from '../install/launcher';

@@ -8,7 +8,7 @@ import {
   HEAD_BYTES,
   MAX_IMPORT_BYTES,
 } from '../../shared/audio-file-check';
-import type { ImportedAudioFile } from '../bridge/records';
+import type { ImportedAudioFile } from '../../shared/bridge/records';
 
 const MOST_FILES = 1000;
 const DEEPEST = 4;

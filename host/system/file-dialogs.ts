@@ -2,7 +2,7 @@ import { rename, rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { app, dialog, type SaveDialogOptions } from 'electron';
 import { AUDIO_EXTS } from '../../shared/audio-file-check';
-import type { LooseRecord, SaveTextResult } from '../bridge/channels';
+import type { LooseRecord, SaveTextResult } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
 import { dataDir } from '../folders/platform';
 import { mainWindow } from '../window/main-window';

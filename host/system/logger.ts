@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync, readFileSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { getServerToken } from '../../server/core';
-import type { LooseRecord } from '../bridge/records';
+import type { LooseRecord } from '../../shared/bridge/records';
 import { dataDir } from '../folders/platform';
 
 const maxBytes = 1024 * 1024;

@@ -1,5 +1,5 @@
 import { app, globalShortcut, powerMonitor } from 'electron';
-import type { MediaCommand } from '../bridge/channels';
+import type { MediaCommand } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
 import { push } from '../window/main-window';
 

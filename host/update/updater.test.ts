@@ -7,8 +7,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { UpdateStatus } from '../../shared/bridge/records';
 import { measure, signature } from '../../tests/maker';
-import type { UpdateStatus } from '../bridge/records';
 import type { BootState } from '../start/version-choice';
 import { Updater, type UpdaterOptions } from './updater';
 

@@ -1,5 +1,5 @@
 import type { BrowserWindow } from 'electron';
-import type { Pushes } from '../bridge/channels';
+import type { Pushes } from '../../shared/bridge/channels';
 import { logError } from '../system/logger';
 import { type PageName, pagePath } from './pages';
 

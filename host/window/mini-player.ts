@@ -1,5 +1,5 @@
 import { type BrowserWindow, screen } from 'electron';
-import type { Rect } from '../bridge/channels';
+import type { Rect } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
 import { mainWindow } from './main-window';
 import { clampBounds, minimumSize } from './window-bounds';

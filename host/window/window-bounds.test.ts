@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Rect } from '../bridge/records';
+import type { Rect } from '../../shared/bridge/records';
 import { boundsToSave, openingBounds, type WorkAreas } from './window-bounds';
 
 const rect = (x: number, y: number, width: number, height: number): Rect => ({ x, y, width, height });

@@ -1,4 +1,4 @@
-import type { Rect } from '../bridge/records';
+import type { Rect } from '../../shared/bridge/records';
 
 export const minimumSize = { width: 360, height: 500 };
 

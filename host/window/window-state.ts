@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { app, type BrowserWindow, screen } from 'electron';
-import type { Rect } from '../bridge/records';
+import type { Rect } from '../../shared/bridge/records';
 import { isRecord, readJsonObject, writeJsonFile } from '../folders/json-file';
 import { boundsToSave, openingBounds, type WorkAreas } from './window-bounds';
 

@@ -1,18 +1,20 @@
 /** The dialog that saves a song as a file. One download runs at a time. */
 
+import { isDiskFull } from '../../shared/disk-full';
 import { isSameTrack } from '../../shared/songs/track-id';
 import type { Track } from '../../shared/track';
-import { vipAllows } from '../accounts/rights';
-import { nextPlayerArt } from '../library/covers/cover-fallbacks';
-import { getTrackThumbUrl } from '../library/covers/covers';
-import { formatDuration } from '../player/controls/duration';
-import { showName } from '../player/now-playing/song-text';
+import { whenRowButtonPressed } from '../library/songs/row-events';
+import { addSongMenuItem } from '../library/songs/song-menu';
+import { nextPlayerArt } from '../shell/covers/cover-fallbacks';
+import { getTrackThumbUrl } from '../shell/covers/covers';
 import { closeModal, openModal } from '../shell/dialogs';
 import { byId, el } from '../shell/elements';
+import { vipAllows } from '../shell/rights';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
+import { formatDuration } from '../shell/widgets/duration';
+import { showName } from '../shell/widgets/show-name';
 import { I18N, Tm } from '../shell/words';
-import { isDiskFull } from './disk-full';
 import { saveSongAsFile } from './download-song';
 import { parseTimeInputToSeconds } from './time-input';
 import { openTools } from './tools';
@@ -183,6 +185,12 @@ export function setUpDownloads(): void {
     button?.addEventListener('click', () => cancelCurrentDownload() || closeModal(el.downloadModal));
   }
   el.btnConfirmDownload?.addEventListener('click', () => void download());
+  whenRowButtonPressed('btn-row-more', ({ track }) => openDownloadModal(track));
+  addSongMenuItem(({ track }) =>
+    track.platform === 'local'
+      ? null
+      : { label: 'Download…', icon: 'download', run: () => openDownloadModal(track) },
+  );
   el.btnPlaybarMore?.addEventListener('click', () => {
     if (state.currentTrack) openDownloadModal(state.currentTrack);
     else showToast(Tm('No track currently playing'));

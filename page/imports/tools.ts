@@ -1,13 +1,13 @@
 /** yt-dlp and ffmpeg: whether they are there, and the dialog that installs them. */
 
 import type { ToolName, ToolsStatus } from '../../shared/api';
-import { make } from '../library/make';
 import { api } from '../shell/api';
 import { closeModal, openModal } from '../shell/dialogs';
 import { byId } from '../shell/elements';
 import { icon } from '../shell/icons';
 import { whenShown } from '../shell/layout/views';
 import { state } from '../shell/state';
+import { make } from '../shell/widgets/make';
 import { I18N } from '../shell/words';
 import { isReady, missingTools, type ToolState, toolStates } from './tools-rows';
 import { createWavyProgress, type WavyProgress } from './wavy-progress';

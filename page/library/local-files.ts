@@ -1,12 +1,12 @@
 /** "My files": the listener's own audio files, which list, search and play like any other song. */
 
+import { isDiskFull } from '../../shared/disk-full';
 import type { Track } from '../../shared/track';
-import { vipAllows } from '../accounts/rights';
-import { isDiskFull } from '../imports/disk-full';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { pool } from '../shell/base';
 import { byId, el } from '../shell/elements';
 import { whenShown } from '../shell/layout/views';
+import { vipAllows } from '../shell/rights';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
 import { I18N, Tm } from '../shell/words';

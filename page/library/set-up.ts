@@ -1,10 +1,11 @@
 /** Wires the library, once the page's elements are known. */
 
-import { whenReloaded } from '../shell/start/reload';
+import { nextTrackArt } from '../shell/covers/cover-fallbacks';
+import { setUpSavedCovers } from '../shell/covers/saved-covers';
+import { on } from '../shell/events';
 import { state } from '../shell/state';
-import { nextTrackArt } from './covers/cover-fallbacks';
-import { setUpSavedCovers } from './covers/saved-covers';
-import { setUpFavorites, showFavorites } from './favorites/favorites';
+import { whenReloaded } from '../shell/storage/reload';
+import { setUpFavorites, showFavorites, updateFavoriteIcon } from './favorites/favorites';
 import { setUpFavoritesView } from './favorites/favorites-view';
 import { dedupeFavoriteTracks } from './favorites/same-song';
 import { setUpHome } from './home/home';
@@ -15,6 +16,7 @@ import { setUpSearchSource } from './search/search-source';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
 import { setUpRowEvents } from './songs/row-events';
 import { setUpSongMenu } from './songs/song-menu';
+import { highlightPlayingRow } from './songs/track-list';
 import { setUpViewPlaces } from './view-places';
 
 export function setUpLibrary(): void {
@@ -33,6 +35,10 @@ export function setUpLibrary(): void {
   setUpLocalFiles();
   showFavorites();
 
+  on('plovik:song-shown', () => {
+    updateFavoriteIcon();
+    highlightPlayingRow();
+  });
   whenReloaded(['varnoli_favorites'], () => {
     state.favorites = dedupeFavoriteTracks(state.favorites);
     showFavorites();

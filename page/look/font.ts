@@ -1,8 +1,8 @@
 /** The interface's font. */
 
 import { byId } from '../shell/elements';
-import { whenReloaded } from '../shell/start/reload';
 import { readFont, state } from '../shell/state';
+import { whenReloaded } from '../shell/storage/reload';
 import { markChosen } from './settings/choice';
 
 const KEY = 'plovik_font';

@@ -3,6 +3,7 @@
 import { setUpCoverBackground } from './backgrounds/cover-background';
 import { setUpPageEffects } from './backgrounds/page-effects';
 import { setUpCoverRing } from './cover/cover-ring';
+import { followPlayer } from './follow-player';
 import { setUpFont } from './font';
 import { setUpColourSettings } from './settings/colour-settings';
 import { setUpEffectSwitches } from './settings/effect-switches';
@@ -29,4 +30,5 @@ export function setUpLook(): void {
   setUpEffectSwitches();
   setUpPageSwitches();
   setUpCoverRing();
+  followPlayer();
 }

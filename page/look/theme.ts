@@ -1,21 +1,21 @@
 /** Decides which look the page wears: the listener's own choice, or the one of the playing song's cover. */
 
+import { refreshCachedThemeColors } from '../player/sound/drawing/canvas-colours';
 import { soundFirst } from '../player/stream/sound-first';
 import { getAdv } from '../shell/base';
 import { el } from '../shell/elements';
 import { on } from '../shell/events';
-import { whenReloaded } from '../shell/start/reload';
+import { vipLook } from '../shell/rights';
 import { state } from '../shell/state';
+import { whenReloaded } from '../shell/storage/reload';
 import { coverGround, setCoverBg } from './backgrounds/cover-background';
 import { updateMeshGradient } from './backgrounds/mesh';
-import { refreshCachedThemeColors } from './canvas-colours';
 import { turnHue } from './colours/colour';
 import { MUSIC_KEYS, musicLook, PAINTED_LOOK_KEY } from './colours/music-look';
 import { MONO_BELOW, type Mode, palette } from './colours/palette';
 import { analyzeCover, type CoverAnalysis, lookOfCover } from './cover/cover-analysis';
 import { applyM3Cover, coverOnShow } from './cover/cover-ring';
 import { paintLook } from './paint';
-import { vipLook } from './rights';
 import { markChosen } from './settings/choice';
 import { showLook } from './settings/colour-controls';
 import { followMode } from './settings/opacity';

@@ -1,21 +1,12 @@
 /** What the player does when the audio element reports something. */
 
 import { el } from '../shell/elements';
+import { emit } from '../shell/events';
 import { state } from '../shell/state';
-import { formatDuration } from './controls/duration';
+import { formatDuration } from '../shell/widgets/duration';
 import { updatePlayPauseButton } from './controls/play-button';
 import { markPaused, markPlaying } from './controls/play-state';
 import { isDraggingScrubber, trackDuration } from './controls/scrubber';
-import {
-  applyM3Cover,
-  m3cDraw,
-  m3cEnabled,
-  m3cStart,
-  miniLyricsShown,
-  syncTvkProgress,
-  updateMiniLyricsHighlight,
-  updateSyncedLyricsHighlight,
-} from './neighbours';
 import { updateDiscordPresence } from './now-playing/discord-presence';
 import { registerMediaActions } from './now-playing/media-commands';
 import { updateMediaPositionState } from './now-playing/outward';
@@ -74,7 +65,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     updateMediaPositionState();
     wakeRenderLoop();
     void audioEngine.resumeAudioContext();
-    m3cStart();
+    emit('plovik:plays');
   },
 
   playing() {
@@ -101,7 +92,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     updateMediaPositionState();
     audioEngine.suspendAudioContextDebounced();
     audioEngine.setAnalyserEnabled(false);
-    applyM3Cover();
+    emit('plovik:paused');
   },
 
   ended: trackEnded,
@@ -123,10 +114,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     cancelEndFade();
     sendPosition();
     updateDiscordPresence();
-    state.forceLyricsScroll = true;
-    state.forceSnapLyrics = true;
-    state.lastActiveLyricIdx = -1;
-    highlightLyrics();
+    emit('plovik:seeked', el.nativeAudio.currentTime);
     if (!state.isPlaying) wakeRenderLoop();
   },
 
@@ -134,15 +122,13 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     if (enforceTrackTrim()) return;
     const position = currentPosition();
     const duration = trackDuration();
-    if (state.isTvKaraokeOpen) syncTvkProgress(position, duration);
-    if (miniLyricsShown()) updateMiniLyricsHighlight(position);
+    emit('plovik:position', { position, duration });
     stepCrossfade(position, duration);
     prefetchWhenDue(position, duration);
     if (state.isPlaying) {
       if (performance.now() - positionSentAt > POSITION_RESEND_MS) sendPosition();
       return;
     }
-    if (m3cEnabled()) m3cDraw(performance.now());
     if (!isDraggingScrubber()) showPausedTime(position, duration);
   },
 };
@@ -157,14 +143,8 @@ function showPausedTime(position: number, duration: number): void {
   const second = Math.floor(position);
   if (second === lastTimeupdateSec) return;
   lastTimeupdateSec = second;
-  highlightLyrics();
   if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(position);
   if (el.timeDuration) el.timeDuration.textContent = formatDuration(duration);
-}
-
-function highlightLyrics(): void {
-  if (state.isRightPanelOpen || state.isTvKaraokeOpen)
-    updateSyncedLyricsHighlight(el.nativeAudio.currentTime);
 }
 
 /** A newly loaded source can come back at normal speed. */

@@ -1,16 +1,24 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { on } from '../shell/events';
 import { state } from '../shell/state';
 import * as toasts from '../shell/toasts';
 import { setSleepTimer } from './controls/sleep-timer';
 import { setUpElementEvents } from './element-events';
-import { type FakeAudio, type FakeServer, fakePlayer, queueIds, song, streamOf } from './fake-player';
-import * as neighbours from './neighbours';
+import {
+  type FakeAudio,
+  type FakeServer,
+  fakePlayer,
+  queueIds,
+  song,
+  streamOf,
+} from './for-tests/fake-player';
 import { playNext, playPrev } from './queue/queue-moves';
 import { restoreQueueState, saveQueueState } from './queue/queue-store';
 import { resetShuffle } from './queue/shuffle';
 import { playTrack } from './start';
 import { setTrackLoading } from './stream/loading';
+import { taste } from './taste';
 import { pauseSmooth, togglePlayPause } from './transport';
 import { saveTrackTrim } from './trims';
 
@@ -353,9 +361,9 @@ test('My Wave that takes its time does not disturb the playing song', async () =
 
 test('My Wave learns once from a song left early, and nothing from one that failed', async () => {
   const skipped: string[] = [];
-  vi.spyOn(neighbours, 'recordWaveSkip').mockImplementation(({ id }) => void skipped.push(id));
+  onTestFinished(on('plovik:wave-skip', ({ id }) => void skipped.push(id)));
   const more = ['b', 'gone', 'c'];
-  vi.spyOn(neighbours, 'extendMyWaveQueue').mockImplementation(async () => {
+  vi.spyOn(taste, 'extendMyWaveQueue').mockImplementation(async () => {
     state.queue.push(...more.splice(0).map((id) => song(id)));
     return true;
   });

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
-import { formatDuration } from './controls/duration';
-import { fakePlayer, song } from './fake-player';
+import { getTrackArt, setTrackArt } from '../shell/covers/track-art';
+import { songsToJson } from '../shell/storage/stored-songs';
+import { formatDuration } from '../shell/widgets/duration';
+import { fakePlayer, song } from './for-tests/fake-player';
 import { handleMediaCommand } from './now-playing/media-commands';
 import { positionState } from './now-playing/now-playing-rules';
 import { getMediaArtwork } from './now-playing/outward';
-import { getTrackArt, setTrackArt } from './now-playing/track-art';
-import { songsToJson } from './queue/stored-songs';
 import { lookupByQuery, needsLookup, nextPrefetchDue } from './stream/lookup';
 import { streamTimeoutSeconds } from './stream/stream-timeout';
 

@@ -1,6 +1,6 @@
 /** Wires the player, once the page's elements are known. */
 
-import { byId, el } from '../shell/elements';
+import { controls } from './controls/controls';
 import { setPlayPauseState } from './controls/play-button';
 import { setUpScrubber } from './controls/scrubber';
 import { setUpSleepTimer } from './controls/sleep-timer';
@@ -16,15 +16,15 @@ import { setUpModes } from './queue/modes';
 import { playNext, playPrev } from './queue/queue-moves';
 import { setUpQueueSaves } from './queue/queue-store';
 import { setUpSoundRoom } from './sound/set-up';
-import { applyStartSettings } from './start-settings';
 import { setUpRetries } from './stream/retries';
 import { setupStreamTimeout } from './stream/stream-timeout';
 import { setUpWarmUp } from './stream/warm-up';
+import { type Taste, taste } from './taste';
 import { setUpTransport, togglePlayPause } from './transport';
 import { setUpTrims } from './trims';
 
-export function setUpPlayer(): void {
-  applyStartSettings();
+export function setUpPlayer(answers: Partial<Taste> = {}): void {
+  Object.assign(taste, answers);
   setUpSoundRoom();
 
   setUpTransport();
@@ -50,8 +50,7 @@ export function setUpPlayer(): void {
 
 function setUpButtons(): void {
   setPlayPauseState(false, false);
-  for (const button of [el.btnPlayPause, byId('btn-tvk-play')])
-    button?.addEventListener('click', togglePlayPause);
-  for (const button of [el.btnNext, byId('btn-tvk-next')]) button?.addEventListener('click', playNext);
-  for (const button of [el.btnPrev, byId('btn-tvk-prev')]) button?.addEventListener('click', playPrev);
+  for (const button of controls('play')) button.addEventListener('click', togglePlayPause);
+  for (const button of controls('next')) button.addEventListener('click', playNext);
+  for (const button of controls('previous')) button.addEventListener('click', playPrev);
 }

@@ -120,9 +120,6 @@ const ELEMENTS = {
   tvKaraokeArtist: 'element',
   btnTvkFav: 'button',
   tvkFavIcon: 'svg',
-  btnTvkShuffle: 'button',
-  btnTvkRepeat: 'button',
-  tvkVolumeSlider: 'input',
   // Player bar
   playbar: 'element',
   playbarArtwork: 'img',

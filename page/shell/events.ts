@@ -17,6 +17,36 @@ export interface PageEvents {
   'plovik:loading': undefined;
   /** The now-playing view shows another song. */
   'plovik:track': Track;
+  /** The player lets go of its song, for another one. */
+  'plovik:song-ends': undefined;
+  /** A song was started and is on show; its sound is on its way. */
+  'plovik:song-starts': Track;
+  /** The address of the cover on show; empty for a song without one. */
+  'plovik:cover': string;
+  /** That cover failed, and this one is tried. */
+  'plovik:cover-replaced': string;
+  /** The now-playing view is drawn, with names and cover. */
+  'plovik:song-shown': Track;
+  /** The listener corrected the playing song's title or artist. */
+  'plovik:song-renamed': Track;
+  /** The audio element was set going. */
+  'plovik:plays': undefined;
+  /** The audio element stopped. */
+  'plovik:paused': undefined;
+  /** The play buttons are about to change: to playing, paused or loading. */
+  'plovik:play-state': undefined;
+  /** Some four times a second while music plays, and when a paused song is moved. In seconds. */
+  'plovik:position': { position: number; duration: number };
+  /** The song jumped to this second. */
+  'plovik:seeked': number;
+  /** The listener left this song of My Wave early. */
+  'plovik:wave-skip': Track;
+  /** The listening history changed. */
+  'plovik:history': undefined;
+  /** The side drawer opened, closed, or shows its other tab. */
+  'plovik:drawer': undefined;
+  /** The window came back in sight. */
+  'plovik:window-shown': undefined;
   /** The lyrics on show were replaced. */
   'plovik:lyrics': undefined;
   /** The interface words changed. */
@@ -39,6 +69,7 @@ type Detail<Name extends keyof PageEvents> = PageEvents[Name] extends undefined
   ? []
   : [detail: PageEvents[Name]];
 
+/** Listeners run at once, in the order of their set-up. One that throws is logged and stops nobody. */
 export function emit<Name extends keyof PageEvents>(name: Name, ...[detail]: Detail<Name>): void {
   window.dispatchEvent(new CustomEvent(name, { detail }));
 }

@@ -1,9 +1,7 @@
 /** Wires the page's frame, once its elements are known. */
 
-import { setUpUniverseTabs } from '../../universes/tabs';
 import { setUpSlowPhone } from './device/slow-phone';
 import { on } from './events';
-import { setUpKeys } from './keys';
 import { setUpCompactLayout } from './layout/compact';
 import { setUpDrawer } from './layout/drawer';
 import { setUpPressFeedback } from './layout/press';
@@ -25,7 +23,6 @@ export function setUpShell(): void {
   });
 
   setUpWindowButtons();
-  setUpUniverseTabs('music', showToast);
   setUpViews();
   setUpDrawer();
   setUpRailDrawer();
@@ -37,7 +34,6 @@ export function setUpShell(): void {
   setUpSliderTicks();
   setUpSlowPhone();
 
-  setUpKeys();
   setUpPressFeedback();
   setUpRowHold();
   nameControls();

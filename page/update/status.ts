@@ -1,4 +1,4 @@
-import type { UpdateStatus } from '../../host/bridge/records';
+import type { UpdateStatus } from '../../shared/bridge/records';
 
 /** The host's status as this page knows it. On phones there is no host, and the pages update themselves. */
 export interface PageUpdateStatus extends Partial<UpdateStatus> {

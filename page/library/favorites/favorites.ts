@@ -1,10 +1,10 @@
 /** The listener's favourite songs: one copy of each, newest first unless they were dragged into another order. */
 
 import type { Track } from '../../../shared/track';
-import { songsToJson } from '../../player/queue/stored-songs';
 import { el } from '../../shell/elements';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
+import { songsToJson } from '../../shell/storage/stored-songs';
 import { showHearts } from '../songs/track-list';
 import { renderFavoritesView } from './favorites-view';
 import { SongIndex } from './same-song';

@@ -1,9 +1,9 @@
 /** The card of the home's rows and of every grid: a sleeve with a title under it. */
 
-import { showName } from '../../player/now-playing/song-text';
 import { icon } from '../../shell/icons';
-import { actAsButton } from '../act-as-button';
-import { make } from '../make';
+import { actAsButton } from '../../shell/widgets/act-as-button';
+import { make } from '../../shell/widgets/make';
+import { showName } from '../../shell/widgets/show-name';
 
 interface HomeCard {
   /** The picture; a note stands in for a missing one. */

@@ -1,17 +1,17 @@
 /** What a search finds besides songs: the artist who was meant, and albums. */
 
+import { normalizeImportText } from '../../../shared/songs/import-text';
 import type { Track } from '../../../shared/track';
-import { normalizeImportText } from '../../imports/import-text';
-import { showName } from '../../player/now-playing/song-text';
 import { apiBase } from '../../shell/api';
+import { cardThumb } from '../../shell/covers/cover-sizes';
 import { byId } from '../../shell/elements';
+import { actAsButton } from '../../shell/widgets/act-as-button';
+import { make } from '../../shell/widgets/make';
+import { showName } from '../../shell/widgets/show-name';
 import { I18N } from '../../shell/words';
-import { actAsButton } from '../act-as-button';
-import { cardThumb } from '../covers/cover-sizes';
 import { homeCard } from '../home/home-card';
 import { bindHorizontalWheel, updateRowFade } from '../home/sideways-rows';
-import { make } from '../make';
-import { type Album, openAlbum, openArtistProfile } from '../neighbours';
+import { type Album, openAlbum, openArtistProfile } from './pages-to-open';
 
 interface ArtistAnswer {
   success?: boolean;

@@ -3,7 +3,7 @@
 import { byId, el } from '../../shell/elements';
 import type { SearchSource } from '../../shell/records';
 import { state } from '../../shell/state';
-import { markOption, setUpDropdown } from '../dropdown';
+import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
 import { performSearch } from './search';
 
 const SOURCES: Record<SearchSource, string> = {

@@ -1,12 +1,15 @@
 /** The lists that playing fills: what was heard, and what comes next. */
 
 import type { Track } from '../../../shared/track';
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
+import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
+import { ROW_HEIGHT } from './list-window';
 import { renderTracks } from './track-list';
 
 let drawnQueue: { list: readonly Track[]; length: number } | null = null;
+let redraw = 0;
 
 export function renderHistoryView(): void {
   renderTracks(el.historyTracksList, state.history, 'history');
@@ -18,10 +21,36 @@ export function renderQueueView(): void {
 }
 
 /** Whether the queue on screen is this very list at this length: a skip then moves only the playing mark. */
-export function isQueueDrawn(queue: readonly Track[]): boolean {
+function isQueueDrawn(queue: readonly Track[]): boolean {
   return drawnQueue?.list === queue && drawnQueue.length === queue.length;
+}
+
+function isQueueShown(): boolean {
+  return state.isRightPanelOpen && state.drawerTab === 'queue';
+}
+
+function redrawQueueSoon(): void {
+  if (redraw || !isQueueShown()) return;
+  redraw = requestAnimationFrame(() => {
+    redraw = 0;
+    if (!isQueueDrawn(state.queue)) renderQueueView();
+  });
+}
+
+/** Songs already played stay above the current one. */
+function showQueue(): void {
+  renderQueueView();
+  const pane = byId('drawer-queue');
+  const list = el.queueTracksList;
+  if (!pane || !list || state.queueIndex <= 0) return;
+  const listTop = list.getBoundingClientRect().top - pane.getBoundingClientRect().top + pane.scrollTop;
+  pane.scrollTop = listTop + state.queueIndex * ROW_HEIGHT;
 }
 
 export function setUpPlayViews(): void {
   whenShown('history', renderHistoryView);
+  on('plovik:history', () => state.currentView === 'history' && renderHistoryView());
+  on('plovik:drawer', () => isQueueShown() && showQueue());
+  on('plovik:queue', redrawQueueSoon);
+  on('plovik:song-renamed', () => isQueueShown() && renderQueueView());
 }

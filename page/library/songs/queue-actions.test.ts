@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { fakePlayer, queueIds, song } from '../../player/fake-player';
+import { fakePlayer, queueIds, song } from '../../player/for-tests/fake-player';
 import { shuffleBag } from '../../player/queue/shuffle';
 import { playTrack } from '../../player/start';
 import type { QueuedTrack } from '../../shell/records';

@@ -2,10 +2,10 @@
 
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
+import { ownQueueEnd } from '../../player/queue/queue';
 import { updateQueueBadge } from '../../player/queue/queue-badge';
 import { shuffleBag } from '../../player/queue/shuffle';
 import { playTrack } from '../../player/start';
-import { ownQueueEnd } from '../../shell/neighbours';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';

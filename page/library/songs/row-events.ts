@@ -1,6 +1,5 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
-import { openDownloadModal } from '../../imports/download-dialog';
 import { prepareStream } from '../../player/stream/prepared-stream';
 import { api } from '../../shell/api';
 import { state } from '../../shell/state';
@@ -16,9 +15,13 @@ import { type RowSong, songOfRow } from './track-row';
 /** The buttons of a row, by their class. */
 const BUTTONS: Record<string, (song: RowSong, button: Element) => void> = {
   'btn-row-fav': ({ track }) => toggleFavoriteTrack(track),
-  'btn-row-more': ({ track }) => openDownloadModal(track),
   'btn-row-remove': (song, button) => void removeOwnFile(song, button.closest<HTMLElement>('.song-list')),
 };
+
+/** For a button of the rows whose work is done on a floor above. */
+export function whenRowButtonPressed(className: string, run: (song: RowSong) => void): void {
+  BUTTONS[className] = run;
+}
 
 export function setUpRowEvents(): void {
   document.addEventListener('click', (event) => {

@@ -1,11 +1,10 @@
 /** The menu of a song, wherever its row stands. */
 
-import { openDownloadModal } from '../../imports/download-dialog';
 import { icon } from '../../shell/icons';
+import { make } from '../../shell/widgets/make';
+import { moveThroughMenu } from '../../shell/widgets/menu-keys';
 import { I18N } from '../../shell/words';
 import { isFavorite, toggleFavoriteTrack } from '../favorites/favorites';
-import { make } from '../make';
-import { moveThroughMenu } from '../menu-keys';
 import { addSongToQueue, playSongNext } from './queue-actions';
 import { playRow } from './row-play';
 import type { RowSong } from './track-row';
@@ -21,6 +20,13 @@ const EDGE_PX = 8;
 let menu: HTMLElement | null = null;
 /** Had the focus before the menu opened. */
 let opener: HTMLElement | null = null;
+
+const addedItems: ((song: RowSong) => Item | null)[] = [];
+
+/** For the floors above; null leaves the item out for that song. */
+export function addSongMenuItem(itemFor: (song: RowSong) => Item | null): void {
+  addedItems.push(itemFor);
+}
 
 export function openTrackContextMenu(x: number, y: number, song: RowSong): void {
   closeTrackContextMenu();
@@ -58,9 +64,7 @@ function itemsFor(song: RowSong): Item[] {
       icon: isOn ? 'heart-on' : 'heart',
       run: () => toggleFavoriteTrack(track),
     },
-    ...(track.platform === 'local'
-      ? []
-      : [{ label: 'Download…', icon: 'download', run: () => openDownloadModal(track) }]),
+    ...addedItems.flatMap((itemFor) => itemFor(song) ?? []),
   ];
 }
 

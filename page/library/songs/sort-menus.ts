@@ -2,9 +2,9 @@
 
 import type { Track } from '../../../shared/track';
 import { byId } from '../../shell/elements';
+import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
+import { make } from '../../shell/widgets/make';
 import { I18N } from '../../shell/words';
-import { markOption, setUpDropdown } from '../dropdown';
-import { make } from '../make';
 import {
   type LibraryItem,
   type LibraryKind,

@@ -4,8 +4,8 @@ import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { make } from '../../shell/widgets/make';
 import { I18N } from '../../shell/words';
-import { make } from '../make';
 import { type ListWindow, listWindow, ROW_HEIGHT, SURROUNDINGS } from './list-window';
 import {
   createTrackRow,

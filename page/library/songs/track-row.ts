@@ -3,12 +3,12 @@
 import { isTrackExplicit } from '../../../shared/library-rules';
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { formatDuration } from '../../player/controls/duration';
-import { showName } from '../../player/now-playing/song-text';
+import { songCover } from '../../shell/covers/cover-fallbacks';
 import { icon } from '../../shell/icons';
-import { songCover } from '../covers/cover-fallbacks';
+import { formatDuration } from '../../shell/widgets/duration';
+import { make } from '../../shell/widgets/make';
+import { showName } from '../../shell/widgets/show-name';
 import { fillHeart, isFavorite } from '../favorites/favorites';
-import { make } from '../make';
 
 /** Which list it is. A click on one of its songs plays by that. */
 export type TrackListContext =

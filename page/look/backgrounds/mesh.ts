@@ -6,7 +6,7 @@ import { state } from '../../shell/state';
 import { clamp, hexToRgb, mixHex, rgbToHex } from '../colours/colour';
 import type { Mode } from '../colours/palette';
 import { coverOnShow } from '../cover/cover-ring';
-import { getCoverDominantColors } from '../neighbours';
+import { getCoverDominantColors } from '../cover/dominant-colours';
 
 interface Spots {
   accent: string;

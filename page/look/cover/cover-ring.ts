@@ -4,6 +4,7 @@
  */
 
 import { trackDuration } from '../../player/controls/scrubber';
+import { canvasColours } from '../../player/sound/drawing/canvas-colours';
 import { standsStill } from '../../player/sound/drawing/still';
 import { Surface } from '../../player/sound/drawing/surface';
 import { currentPosition } from '../../player/stream/place';
@@ -11,7 +12,6 @@ import { soundFirst } from '../../player/stream/sound-first';
 import { SelvoPerf } from '../../shell/device/perf';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { canvasColours } from '../canvas-colours';
 import { clamp } from '../colours/colour';
 import {
   easeMorph,

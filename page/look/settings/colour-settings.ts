@@ -3,11 +3,11 @@
 import { getAdv, setAdv } from '../../shell/base';
 import { byId, el } from '../../shell/elements';
 import type { ThemeMode } from '../../shell/records';
-import { whenReloaded } from '../../shell/start/reload';
+import { vipLook, vipLookBlocked } from '../../shell/rights';
 import { state } from '../../shell/state';
+import { whenReloaded } from '../../shell/storage/reload';
 import { clamp, hexToHsl, hslToHex } from '../colours/colour';
 import { DEFAULT_ACCENT, MUSIC_KEYS } from '../colours/music-look';
-import { vipLook, vipLookBlocked } from '../rights';
 import {
   applyTheme,
   currentEffectiveMode,

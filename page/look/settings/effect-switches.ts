@@ -1,7 +1,7 @@
 /** The on/off settings that code asks for by name, with what each of them changes at once. */
 
-import { listThumb } from '../../library/covers/cover-sizes';
 import { getAdv, setAdv } from '../../shell/base';
+import { listThumb } from '../../shell/covers/cover-sizes';
 import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { refreshMeshCover, repaintMesh } from '../backgrounds/mesh';

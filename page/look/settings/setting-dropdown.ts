@@ -1,9 +1,9 @@
 /** A dropdown of the settings whose choice is one stored text. */
 
-import { markOption, setUpDropdown } from '../../library/dropdown';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
-import { whenReloaded } from '../../shell/start/reload';
+import { whenReloaded } from '../../shell/storage/reload';
+import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
 
 export interface SettingDropdown {
   /** As in "palette-style-dropdown". */

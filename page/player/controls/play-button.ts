@@ -1,11 +1,12 @@
-/** The play buttons of the player bar and of the karaoke view: a circle when paused, wide while playing. */
+/** The play buttons: a circle when paused, wide while playing. */
 
-import { byId, el } from '../../shell/elements';
-import { syncWakeLock } from '../neighbours';
+import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { standsStill } from '../sound/drawing/still';
+import { controls } from './controls';
 
 interface PlayButton {
-  button: HTMLElement | null;
+  button: HTMLElement;
   play: Element | null;
   pause: Element | null;
   spinner: Element | null;
@@ -17,23 +18,19 @@ const EASE = 'cubic-bezier(0.3, 0, 0.2, 1)';
 const morphs = new WeakMap<HTMLElement, Animation>();
 
 function playButtons(): PlayButton[] {
-  const karaoke = {
-    button: byId('btn-tvk-play'),
-    play: byId('tvk-play-icon'),
-    pause: byId('tvk-pause-icon'),
-    spinner: byId('tvk-play-spinner'),
-  };
-  const bar = { button: el.btnPlayPause, play: el.playIcon, pause: el.pauseIcon, spinner: el.playbarSpinner };
-  return [karaoke, bar];
+  return controls('play').map((button) => {
+    const sign = (name: string) => button.querySelector(`[data-sign="${name}"]`);
+    return { button, play: sign('play'), pause: sign('pause'), spinner: sign('loading') };
+  });
 }
 
 /** Without a value the element itself tells whether it plays. */
 export function updatePlayPauseButton(isPlaying?: boolean, isBuffering = false): void {
-  syncWakeLock();
+  emit('plovik:play-state');
   const playing = isPlaying ?? (!el.nativeAudio.paused && !el.nativeAudio.ended);
   for (const { button, play, pause, spinner } of playButtons()) {
-    button?.classList.toggle('buffering', isBuffering);
-    button?.setAttribute('aria-busy', String(isBuffering));
+    button.classList.toggle('buffering', isBuffering);
+    button.setAttribute('aria-busy', String(isBuffering));
     spinner?.classList.toggle('hidden', !isBuffering);
     play?.classList.toggle('hidden', isBuffering || playing);
     pause?.classList.toggle('hidden', isBuffering || !playing);
@@ -43,7 +40,7 @@ export function updatePlayPauseButton(isPlaying?: boolean, isBuffering = false):
 
 export function setPlayPauseState(isPlaying: boolean, animate = true): void {
   for (const { button } of playButtons()) {
-    if (!button || button.classList.contains('playing') === isPlaying) continue;
+    if (button.classList.contains('playing') === isPlaying) continue;
     // Measuring it costs the layout of the whole page, just as a song starts.
     const from = animate && !standsStill() ? shapeOf(button) : null;
     morphs.get(button)?.cancel();

@@ -2,10 +2,10 @@
 
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { formatDuration } from '../../shell/widgets/duration';
 import { updateMediaPositionState } from '../now-playing/outward';
 import { wakeRenderLoop } from '../sound/render-loop';
 import { currentPosition, seekTo } from '../stream/place';
-import { formatDuration } from './duration';
 
 /** The knob never leaves the bar, so its middle can't reach the bar's ends. */
 const MARGIN_PX = 5.5;

@@ -3,6 +3,7 @@
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { applyAudioSettings } from '../sound/engine';
+import { controls } from './controls';
 
 const WHEEL_STEP = 0.05;
 /** Unmuting a volume of 0 must be heard. */
@@ -32,8 +33,8 @@ function applyVolume(): void {
 }
 
 export function syncVolumeControls(): void {
-  for (const slider of [el.volumeSlider, el.tvkVolumeSlider]) {
-    if (slider) slider.value = String(state.volume);
+  for (const slider of controls<HTMLInputElement>('volume')) {
+    slider.value = String(state.volume);
   }
   const isSilent = state.isMuted || state.volume === 0;
   el.volumeIcon?.classList.toggle('hidden', isSilent);
@@ -48,8 +49,8 @@ function persistVolumeState(): void {
 
 export function setUpVolume(): void {
   syncVolumeControls();
-  for (const slider of [el.volumeSlider, el.tvkVolumeSlider]) {
-    slider?.addEventListener('input', () => setVolume(slider.valueAsNumber));
+  for (const slider of controls<HTMLInputElement>('volume')) {
+    slider.addEventListener('input', () => setVolume(slider.valueAsNumber));
   }
   el.btnVolumeMute?.addEventListener('click', toggleMute);
   el.btnVolumeMute?.addEventListener(

@@ -1,8 +1,5 @@
-/** One cover giving way to the next, and the light that it throws on the player. */
+/** One cover giving way to the next. */
 
-import { el } from '../../shell/elements';
-import { state } from '../../shell/state';
-import { analyzeCover, getTrackThumbUrl } from '../neighbours';
 import { standsStill } from '../sound/drawing/still';
 
 const LONGEST_GHOST_MS = 900;
@@ -65,21 +62,6 @@ function leaveGhost(image: HTMLImageElement): void {
   image.after(ghost);
   ghost.addEventListener('animationend', () => ghost.remove());
   setTimeout(() => ghost.remove(), LONGEST_GHOST_MS);
-}
-
-/** The cover's two colours, for the washes of the player bar and the side drawer. */
-export async function tintNowPlaying(address: string): Promise<void> {
-  const colours = address ? await analyzeCover(address) : null;
-  if (address !== getTrackThumbUrl(state.currentTrack)) return;
-  for (const surface of [el.rightPanel, el.playbar]) {
-    setColour(surface, '--np-c1', colours?.accent);
-    setColour(surface, '--np-c2', colours?.accent2 || colours?.accent);
-  }
-}
-
-function setColour(surface: HTMLElement | null, name: string, colour: string | undefined): void {
-  if (colour) surface?.style.setProperty(name, colour);
-  else surface?.style.removeProperty(name);
 }
 
 const FADED_IN = '.track-row-thumb, .my-wave-track-cover, .quick-play-pill-img';

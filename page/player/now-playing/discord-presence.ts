@@ -1,12 +1,13 @@
 /** What Discord may show of the music. The host keeps the connection; this decides what it is given. */
 
 import type { Track } from '../../../shared/track';
+import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId, el } from '../../shell/elements';
 import { on } from '../../shell/events';
+import { isPrivateSession } from '../../shell/private-session';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
-import { getTrackThumbUrl, isPrivateSession } from '../neighbours';
 
 export interface PresenceTrack {
   title: string;

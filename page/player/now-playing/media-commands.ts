@@ -1,8 +1,8 @@
 /** Play, pause and skip from outside the page: media keys, the system's controls, the tray, other universes. */
 
 import { byId } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
-import { updateSyncedLyricsHighlight } from '../neighbours';
 import { playNext, playPrev } from '../queue/queue-moves';
 import { seekTo } from '../stream/place';
 import { pauseSmooth, togglePlayPause } from '../transport';
@@ -64,7 +64,7 @@ export function registerMediaActions(): void {
 
 function seekAt(seconds: number): void {
   seekTo(seconds);
-  updateSyncedLyricsHighlight(seconds);
+  emit('plovik:seeked', seconds);
   updateMediaPositionState();
   updateDiscordPresence();
 }

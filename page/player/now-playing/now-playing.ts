@@ -2,26 +2,16 @@
 
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
+import { nextPlayerArt } from '../../shell/covers/cover-fallbacks';
+import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { rememberTrackArt } from '../../shell/covers/saved-covers';
 import { el } from '../../shell/elements';
 import { emit } from '../../shell/events';
-import { state } from '../../shell/state';
-import { formatDuration } from '../controls/duration';
-import {
-  getTrackThumbUrl,
-  highlightPlayingRow,
-  m3cSetImage,
-  nextPlayerArt,
-  refreshMeshCover,
-  rememberTrackArt,
-  setCoverBg,
-  updateFavoriteIcon,
-  updateThemeFromState,
-  updateTvKaraokeMeta,
-} from '../neighbours';
+import { formatDuration } from '../../shell/widgets/duration';
+import { showName } from '../../shell/widgets/show-name';
 import { applyVisualEffects } from '../sound/visual-effects';
-import { hideArtwork, swapArtwork, tintNowPlaying } from './artwork';
+import { hideArtwork, swapArtwork } from './artwork';
 import { updateMediaArtwork, updateMediaSession } from './outward';
-import { showName } from './song-text';
 
 export function updateNowPlayingUI(track: Track): void {
   emit('plovik:track', track);
@@ -29,21 +19,15 @@ export function updateNowPlayingUI(track: Track): void {
   for (const artist of [el.playbarArtist, el.rightPanelArtist])
     showName(artist, track.artist, 'Unknown artist');
   const cover = getTrackThumbUrl(track);
-  m3cSetImage(cover);
   showCover(el.playbarArtwork, el.artworkFallback, track, cover);
   showCover(el.rightPanelCover, el.rightPanelFallback, track, cover);
   el.btnPlaybarMore?.classList.toggle('hidden', track.platform === 'local');
   if (track.duration && el.timeDuration) el.timeDuration.textContent = formatDuration(track.duration);
 
-  void tintNowPlaying(cover);
-  refreshMeshCover();
-  setCoverBg(cover);
-  updateFavoriteIcon();
+  emit('plovik:cover', cover);
   applyVisualEffects();
-  highlightPlayingRow();
-  updateThemeFromState();
+  emit('plovik:song-shown', track);
   updateMediaSession();
-  if (state.isTvKaraokeOpen) updateTvKaraokeMeta();
 }
 
 function showCover(
@@ -63,8 +47,7 @@ function showCover(
       rememberTrackArt(getTrackCanonicalId(track), next);
       updateMediaArtwork();
     };
-    m3cSetImage(next);
-    updateThemeFromState();
+    emit('plovik:cover-replaced', next);
   };
   showFallback(image, fallback, !cover);
   if (cover) swapArtwork(image, cover);

@@ -2,10 +2,10 @@
 
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
+import { getTrackThumbUrl, trackArtCandidates } from '../../shell/covers/covers';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { T } from '../../shell/words';
-import { getTrackThumbUrl, trackArtCandidates } from '../neighbours';
 import { updateDiscordPresence } from './discord-presence';
 import { positionState } from './now-playing-rules';
 
@@ -24,7 +24,7 @@ export function tellOutside(): void {
   updateMediaSession();
 }
 
-/** The lyrics add the word being sung; the terminal companion follows it. */
+/** Whoever knows the word being sung adds it; the terminal companion follows it. */
 export function sendStateToServer(word = '', wordIndex = -1, lineIndex = -1): void {
   const track = state.currentTrack;
   if (!track) return;

@@ -3,13 +3,13 @@
 import type { Track } from '../../../shared/track';
 import { closeModal, openModal } from '../../shell/dialogs';
 import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
+import { songsToJson } from '../../shell/storage/stored-songs';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
-import { loadSyncedLyrics, renderQueueView } from '../neighbours';
 import { isSameId, setHistory } from '../queue/histories';
 import { scheduleQueueSave } from '../queue/queue-store';
-import { songsToJson } from '../queue/stored-songs';
 import { updateNowPlayingUI } from './now-playing';
 import { sendStateToServer } from './outward';
 
@@ -41,15 +41,12 @@ function saveTrackName(): void {
 
   rename([track]);
   updateNowPlayingUI(track);
-  void loadSyncedLyrics(title, artist, state.loadToken);
   if (rename(state.history.filter(isTrack))) setHistory(state.history);
   if (rename(state.favorites.filter(isTrack))) {
     localStorage.setItem('varnoli_favorites', songsToJson(state.favorites));
   }
-  if (rename(state.queue.filter(isTrack))) {
-    renderQueueView();
-    scheduleQueueSave();
-  }
+  if (rename(state.queue.filter(isTrack))) scheduleQueueSave();
+  emit('plovik:song-renamed', track);
   sendStateToServer();
   showToast(Tm('Track info updated'));
 }

@@ -5,7 +5,6 @@ import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
-import { renderQueueView } from '../neighbours';
 import { setHistory } from './histories';
 import { updateQueueBadge } from './queue-badge';
 import { saveQueueState } from './queue-store';
@@ -35,7 +34,6 @@ function clearQueue(): void {
   state.myWaveActive = false;
   resetShuffle();
   updateQueueBadge();
-  renderQueueView();
   saveQueueState();
   if (gone > 0) showToast(Tm('Queue cleared'), 'success');
 }

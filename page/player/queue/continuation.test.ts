@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import { state } from '../../shell/state';
-import { fakePlayer, queueIds, song } from '../fake-player';
+import { fakePlayer, queueIds, song } from '../for-tests/fake-player';
 import { continueQueue, extendSongRadio } from './continuation';
 
 let batches: number;

@@ -8,7 +8,7 @@ import { el } from '../../shell/elements';
 import { on } from '../../shell/events';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { getBlocks, isBlocked } from '../neighbours';
+import { taste } from '../taste';
 import { updateQueueBadge } from './queue-badge';
 import { queueFinished } from './queue-moves';
 
@@ -79,7 +79,7 @@ function append(songs: QueuedTrack[]): void {
 async function fetchSongRadio(radio: SongRadio): Promise<QueuedTrack[]> {
   radio.loading = true;
   try {
-    const { artists, songs } = getBlocks();
+    const { artists, songs } = taste.getBlocks();
     const exclude = { ids: [...radio.ids], keys: [...radio.keys] };
     const body = { seeds: radio.seeds, limit: AUTO_BATCH, exclude, blocks: { artists, songs } };
     const answer = await api('POST /api/radio', { body });
@@ -95,7 +95,8 @@ async function fetchSongRadio(radio: SongRadio): Promise<QueuedTrack[]> {
 function takeNew(radio: SongRadio, tracks: QueuedTrack[]): QueuedTrack[] {
   return tracks.filter((track) => {
     const key = radioTrackKey(track);
-    if (!track?.title || radio.ids.has(track.id) || radio.keys.has(key) || isBlocked(track)) return false;
+    if (!track?.title || radio.ids.has(track.id) || radio.keys.has(key) || taste.isBlocked(track))
+      return false;
     if (track.id) radio.ids.add(track.id);
     radio.keys.add(key);
     track._radio = radio.id;

@@ -2,9 +2,10 @@
 
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
+import { emit } from '../../shell/events';
+import { isPrivateSession } from '../../shell/private-session';
 import { state } from '../../shell/state';
-import { isPrivateSession, renderHistoryView } from '../neighbours';
-import { songsToJson } from './stored-songs';
+import { songsToJson } from '../../shell/storage/stored-songs';
 
 const MAX_HISTORY = 100;
 
@@ -23,7 +24,7 @@ export function rememberPlayed(track: Track): void {
 export function setHistory(tracks: Track[]): void {
   state.history = tracks.slice(0, MAX_HISTORY);
   localStorage.setItem('varnoli_history', songsToJson(state.history));
-  if (state.currentView === 'history') renderHistoryView();
+  emit('plovik:history');
 }
 
 /** Songs without an id are never the same by it. */

@@ -1,10 +1,10 @@
-/** Shuffle and repeat: both buttons of each, and what is stored. */
+/** Shuffle and repeat: their buttons, and what is stored. */
 
-import { el } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
 import type { RepeatMode } from '../../shell/records';
 import { state } from '../../shell/state';
 import { I18N } from '../../shell/words';
+import { controls } from '../controls/controls';
 
 const REPEAT_TITLES: Record<RepeatMode, string> = {
   off: 'Repeat',
@@ -17,9 +17,9 @@ const AFTER: Record<RepeatMode, RepeatMode> = { off: 'all', all: 'one', one: 'of
 export function setShuffle(isOn: boolean): void {
   state.isShuffle = isOn;
   localStorage.setItem('plovik_shuffle', isOn ? '1' : '0');
-  for (const button of [el.btnShuffle, el.btnTvkShuffle]) {
-    button?.classList.toggle('active', isOn);
-    button?.setAttribute('aria-pressed', String(isOn));
+  for (const button of controls('shuffle')) {
+    button.classList.toggle('active', isOn);
+    button.setAttribute('aria-pressed', String(isOn));
   }
   emit('plovik:modes');
 }
@@ -29,10 +29,10 @@ export function setRepeatMode(wanted: string): void {
   state.repeatMode = mode;
   state.isRepeat = mode === 'one';
   localStorage.setItem('plovik_repeat', STORED[mode]);
-  for (const button of [el.btnRepeat, el.btnTvkRepeat]) {
-    button?.classList.toggle('active', mode !== 'off');
-    button?.classList.toggle('repeat-one', mode === 'one');
-    button?.setAttribute('aria-pressed', String(mode !== 'off'));
+  for (const button of controls('repeat')) {
+    button.classList.toggle('active', mode !== 'off');
+    button.classList.toggle('repeat-one', mode === 'one');
+    button.setAttribute('aria-pressed', String(mode !== 'off'));
   }
   nameRepeat();
   emit('plovik:modes');
@@ -40,9 +40,9 @@ export function setRepeatMode(wanted: string): void {
 
 function nameRepeat(): void {
   const title = I18N.T(REPEAT_TITLES[state.repeatMode]);
-  for (const button of [el.btnRepeat, el.btnTvkRepeat]) {
-    button?.setAttribute('title', title);
-    button?.setAttribute('aria-label', title);
+  for (const button of controls('repeat')) {
+    button.setAttribute('title', title);
+    button.setAttribute('aria-label', title);
   }
 }
 
@@ -50,10 +50,10 @@ export function setUpModes(): void {
   setShuffle(state.isShuffle);
   setRepeatMode(state.repeatMode);
   on('plovik:i18n', nameRepeat);
-  for (const button of [el.btnShuffle, el.btnTvkShuffle]) {
-    button?.addEventListener('click', () => setShuffle(!state.isShuffle));
+  for (const button of controls('shuffle')) {
+    button.addEventListener('click', () => setShuffle(!state.isShuffle));
   }
-  for (const button of [el.btnRepeat, el.btnTvkRepeat]) {
-    button?.addEventListener('click', () => setRepeatMode(AFTER[state.repeatMode]));
+  for (const button of controls('repeat')) {
+    button.addEventListener('click', () => setRepeatMode(AFTER[state.repeatMode]));
   }
 }

@@ -1,12 +1,9 @@
-/** After every change of the queue: tells the page, shows the count, saves, and redraws an open queue. */
+/** After every change of the queue: tells the page, shows the count and saves. */
 
 import { el } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
-import { isQueueDrawn, renderQueueView } from '../neighbours';
 import { scheduleQueueSave } from './queue-store';
-
-let redraw = 0;
 
 export function updateQueueBadge(): void {
   emit('plovik:queue');
@@ -16,10 +13,4 @@ export function updateQueueBadge(): void {
     el.queueCount.classList.toggle('hidden', count === 0);
   }
   scheduleQueueSave();
-  if (redraw || !state.isRightPanelOpen || state.drawerTab !== 'queue') return;
-  redraw = requestAnimationFrame(() => {
-    redraw = 0;
-    // A plain skip moves only the highlight.
-    if (!isQueueDrawn(state.queue)) renderQueueView();
-  });
 }

@@ -4,12 +4,12 @@ import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { updatePlayPauseButton } from '../controls/play-button';
 import { endSleepTimer } from '../controls/sleep-timer';
-import { extendMyWaveQueue, isBlocked } from '../neighbours';
 import { cancelEndFade, crossfade } from '../sound/crossfade';
 import { audioEngine } from '../sound/engine';
 import { playEntry } from '../start';
 import { setTrackLoading } from '../stream/loading';
 import { currentPosition, seekTo } from '../stream/place';
+import { taste } from '../taste';
 import { markQueueEnded, playSmooth } from '../transport';
 import { followingTracks } from './queue';
 import { saveQueueState } from './queue-store';
@@ -41,7 +41,7 @@ export function playNext(): void {
   const entry = state.queue[next];
   shuffleBag.next = shuffleBag.next.filter((wanted) => wanted !== entry);
   playIndex(next);
-  if (state.myWaveActive && next >= state.queue.length - WAVE_RESERVE) void extendMyWaveQueue();
+  if (state.myWaveActive && next >= state.queue.length - WAVE_RESERVE) void taste.extendMyWaveQueue();
 }
 
 function playIndex(index: number): void {
@@ -55,7 +55,7 @@ function firstUnblocked(from: number, limit: number): number {
   let index = from;
   while (index < limit) {
     const entry = state.queue[index];
-    if (entry && !isBlocked(entry)) break;
+    if (entry && !taste.isBlocked(entry)) break;
     index++;
   }
   return index;
@@ -66,7 +66,7 @@ async function playNextOfWave(): Promise<void> {
   const token = state.loadToken;
   setTrackLoading(true);
   updatePlayPauseButton(state.isPlaying, true);
-  const hasMore = await extendMyWaveQueue().catch(() => false);
+  const hasMore = await taste.extendMyWaveQueue().catch(() => false);
   // A pause meanwhile ended the loading.
   if (token !== state.loadToken || !state.trackLoading) return;
   if (hasMore && state.queueIndex + 1 < state.queue.length) {

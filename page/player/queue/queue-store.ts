@@ -3,16 +3,16 @@
 import { isSameTrack } from '../../../shared/songs/track-id';
 import { isRecord, safeJson } from '../../shell/base';
 import { el } from '../../shell/elements';
+import { isPrivateSession } from '../../shell/private-session';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { formatDuration } from '../controls/duration';
-import { isPrivateSession, renderQueueView } from '../neighbours';
+import { songsToJson } from '../../shell/storage/stored-songs';
+import { formatDuration } from '../../shell/widgets/duration';
 import { updateNowPlayingUI } from '../now-playing/now-playing';
 import { onTrackAudioTrackChange } from '../sound/settings/track-audio';
 import { currentPosition } from '../stream/place';
 import { markQueueRestored } from '../transport';
 import { updateQueueBadge } from './queue-badge';
-import { songsToJson } from './stored-songs';
 
 interface QueueState {
   queue: QueuedTrack[];
@@ -68,7 +68,6 @@ export function restoreQueueState(): void {
   updateQueueBadge();
   // Draws the eye to the queue that came back.
   el.queueCount?.classList.add('restored');
-  renderQueueView();
 }
 
 function readQueueState(): QueueState | null {

@@ -3,7 +3,7 @@
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { isBlocked } from '../neighbours';
+import { taste } from '../taste';
 import { planShuffleNext, shuffleBag } from './shuffle';
 
 /** A list becomes the queue; without one the song is found in the queue, or added to it. */
@@ -34,7 +34,7 @@ export function followingTracks(count: number): QueuedTrack[] {
   const following: QueuedTrack[] = [];
   for (let i = state.queueIndex + 1; i < state.queue.length && following.length < count; i++) {
     const entry = state.queue[i];
-    if (entry && !isBlocked(entry)) following.push(entry);
+    if (entry && !taste.isBlocked(entry)) following.push(entry);
   }
   return following;
 }
@@ -44,4 +44,11 @@ export function upcomingTracks(count: number): QueuedTrack[] {
   if (!state.isShuffle) return followingTracks(count);
   const planned = planShuffleNext();
   return planned ? [planned] : [];
+}
+
+/** Where "Add to queue" puts a song: before the first one that the player added by itself. */
+export function ownQueueEnd(queue: readonly QueuedTrack[], index: number): number {
+  if (queue[index]?._auto) return queue.length;
+  const firstAuto = queue.findIndex((track, at) => at > index && track._auto);
+  return firstAuto === -1 ? queue.length : firstAuto;
 }

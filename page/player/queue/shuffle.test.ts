@@ -1,10 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
+import { taste } from '../taste';
 import { isRoundOver, pickShuffleIndex, planShuffleNext, resetShuffle, shuffleBag } from './shuffle';
 
-const blocked = vi.hoisted(() => new Set<unknown>());
-vi.mock('../neighbours', () => ({ isBlocked: (track: unknown) => blocked.has(track) }));
+const blocked = new Set<unknown>();
+taste.isBlocked = (track) => blocked.has(track);
 
 function queueOf(...ids: string[]): QueuedTrack[] {
   state.queue = ids.map((id) => ({ id, title: id }) as QueuedTrack);

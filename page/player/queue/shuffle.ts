@@ -5,7 +5,7 @@
 
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { isBlocked } from '../neighbours';
+import { taste } from '../taste';
 
 interface ShuffleBag {
   /** The very list that this memory belongs to. */
@@ -48,10 +48,10 @@ export function pickShuffleIndex(): number {
   }
 
   if (queue.length < 2) return 0;
-  const unheard = otherIndexes((entry) => !isBlocked(entry) && !shuffleBag.played.has(entry));
+  const unheard = otherIndexes((entry) => !taste.isBlocked(entry) && !shuffleBag.played.has(entry));
   if (unheard.length) return pickOne(unheard) ?? 0;
   shuffleBag.played = new Set(current ? [current] : []);
-  return pickOne(otherIndexes((entry) => !isBlocked(entry))) ?? pickOne(otherIndexes(() => true)) ?? 0;
+  return pickOne(otherIndexes((entry) => !taste.isBlocked(entry))) ?? pickOne(otherIndexes(() => true)) ?? 0;
 }
 
 /** The entry that Next will play, chosen now and kept. */
@@ -66,8 +66,8 @@ export function planShuffleNext(): QueuedTrack | null {
 
   const played = heard();
   const index =
-    pickOne(otherIndexes((entry) => !isBlocked(entry) && !played.has(entry))) ??
-    pickOne(otherIndexes((entry) => !isBlocked(entry))) ??
+    pickOne(otherIndexes((entry) => !taste.isBlocked(entry) && !played.has(entry))) ??
+    pickOne(otherIndexes((entry) => !taste.isBlocked(entry))) ??
     pickOne(otherIndexes(() => true));
   shuffleBag.planned = (index !== undefined && queue[index]) || null;
   return shuffleBag.planned;

@@ -2,8 +2,8 @@
 
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
-import { recordWaveSkip } from '../neighbours';
 
 const EARLY_S = 12;
 
@@ -14,5 +14,5 @@ export function learnFromSkip(): void {
   const key = getTrackCanonicalId(left);
   if (state._skipRecordedFor === key || el.nativeAudio.currentTime >= EARLY_S) return;
   state._skipRecordedFor = key;
-  recordWaveSkip(left);
+  emit('plovik:wave-skip', left);
 }

@@ -3,11 +3,11 @@
  * a lot of memory, so nobody asks before the listener opens the menu or has chosen a device.
  */
 
-import { markOption, setUpDropdown } from '../../library/dropdown';
-import { make } from '../../library/make';
 import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
+import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
+import { make } from '../../shell/widgets/make';
 import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { audioEngine } from './engine';
 import { redraw } from './settings/redraw';

@@ -1,13 +1,12 @@
 /**
- * What moves in the player: one loop for the progress bar, the times, the visualizers and the lyrics. It runs
- * while music plays or the progress bar is dragged; otherwise whoever changes something asks for a frame.
+ * What moves in the player: one loop for the progress bar, the times, the visualizers and what others
+ * add. It runs while music plays or the progress bar is dragged; otherwise whoever changes something
+ * asks for a frame.
  */
 
 import { SelvoPerf } from '../../shell/device/perf';
-import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { isDraggingScrubber, trackDuration } from '../controls/scrubber';
-import { miniLyricsShown, updateMiniLyricsHighlight, updateSyncedLyricsHighlight } from '../neighbours';
 import { currentPosition } from '../stream/place';
 import { drawProgressBar, resetProgressBar } from './drawing/progress-bar';
 import { showTimes } from './drawing/times';
@@ -24,6 +23,13 @@ let animationFrameId = 0;
 let calmTimer = 0;
 /** Of the animation clock; none before the first frame of a run. */
 let lastFrameTime: number | null = null;
+
+const drawings: (() => boolean)[] = [];
+
+/** Adds a drawing to every frame. It answers whether it needs the next frame too. */
+export function drawEachFrame(draw: () => boolean): void {
+  drawings.push(draw);
+}
 
 /** Draws as long as something moves, and at least one frame. */
 export function wakeRenderLoop(): void {
@@ -66,7 +72,7 @@ function drawFrame(time: number): void {
     isDragging,
     drawProgressBar({ target, seconds, isPlaying, isDragging }),
     drawVisualizers(time),
-    isPlaying && followLyrics(),
+    ...drawings.map((draw) => draw()),
   ];
   if (moving.includes(true)) wakeRenderLoop();
   else if (isPlaying) calmTimer = window.setTimeout(wakeRenderLoop, untilNextHalf(position));
@@ -84,14 +90,4 @@ function shortestFrameMs(): number {
   const cap = isSlowPhone ? 12 : isPerf ? 30 : SelvoPerf.fpsCap();
   // The clock's ticks are never quite even.
   return cap ? 1000 / cap - 1 : 0;
-}
-
-/** Answers whether any are on show. */
-function followLyrics(): boolean {
-  const { currentTime } = el.nativeAudio;
-  const isLarge = state.isRightPanelOpen || state.isTvKaraokeOpen;
-  if (isLarge) updateSyncedLyricsHighlight(currentTime);
-  else if (miniLyricsShown()) updateMiniLyricsHighlight(currentTime);
-  else return false;
-  return true;
 }

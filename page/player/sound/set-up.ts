@@ -1,11 +1,14 @@
 /** Wires the sound: its settings, what is drawn of it, and what lets it sleep. */
 
+import { on } from '../../shell/events';
 import { fillRailDrawer } from '../../shell/layout/rail-drawer';
+import { state } from '../../shell/state';
 import { setUpCrossfade } from './crossfade';
 import { setUpCanvases } from './drawing/canvases';
 import { setUpSound } from './engine';
 import { setUpNormalizer } from './normalizer';
 import { setUpOutputDevice } from './output-device';
+import { wakeRenderLoop } from './render-loop';
 import { setUpControls, syncSettingsSlidersToState } from './settings/controls';
 import { setUpSoundDialog } from './settings/dialog';
 import { setUpEnhancer } from './settings/enhancer-menu';
@@ -36,4 +39,6 @@ export function setUpSoundRoom(): void {
 
   setUpCanvases();
   setUpVisibility();
+  // A paused song has no frames running that would draw what comes in sight.
+  on('plovik:drawer', () => state.isRightPanelOpen && wakeRenderLoop());
 }

@@ -1,14 +1,11 @@
 /** A window that nobody sees costs nothing but its music. */
 
 import { getAdv } from '../../shell/base';
-import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
-import { updateLyricsPadding, updateSyncedLyricsHighlight } from '../neighbours';
 import { stopRenderLoop, wakeRenderLoop } from './render-loop';
 
 const TRIM_AFTER_MS = 10_000;
-/** The lyrics' places are known only once the window has been laid out again. */
-const LYRICS_AGAIN_MS = [80, 220];
 
 let trimTimer = 0;
 
@@ -20,24 +17,11 @@ function handleVisibilityChange(isVisible: boolean): void {
   clearTimeout(trimTimer);
   if (isVisible) {
     wakeRenderLoop();
-    resyncLyrics();
+    emit('plovik:window-shown');
   } else {
     stopRenderLoop();
     if (getAdv('trim_bg')) trimTimer = window.setTimeout(() => window.hostAPI?.trimMemory(), TRIM_AFTER_MS);
   }
-}
-
-function resyncLyrics(): void {
-  updateLyricsPadding();
-  const highlight = () => {
-    state.forceSnapLyrics = true;
-    state.forceLyricsScroll = true;
-    state.lastActiveLyricIdx = -1;
-    updateSyncedLyricsHighlight(el.nativeAudio.currentTime);
-  };
-  highlight();
-  requestAnimationFrame(highlight);
-  for (const ms of LYRICS_AGAIN_MS) setTimeout(highlight, ms);
 }
 
 export function setUpVisibility(): void {

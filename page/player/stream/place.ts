@@ -5,7 +5,7 @@
 
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { formatDuration } from '../controls/duration';
+import { formatDuration } from '../../shell/widgets/duration';
 
 interface Place {
   /** The load that it belongs to. */

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type FakeAudio, type FakeServer, fakePlayer, song, streamOf } from '../fake-player';
+import { type FakeAudio, type FakeServer, fakePlayer, song, streamOf } from '../for-tests/fake-player';
 import { playTrack } from '../start';
 import { prepareStream } from './prepared-stream';
 

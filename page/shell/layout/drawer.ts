@@ -1,11 +1,8 @@
 /** The side drawer over the content: the playing song with its lyrics, or the queue. */
 
-import { ROW_HEIGHT } from '../../library/songs/list-window';
-import { renderQueueView } from '../../library/songs/play-views';
-import { syncWakeLock } from '../../player/neighbours';
-import { wakeRenderLoop } from '../../player/sound/render-loop';
 import { openDialogs } from '../dialogs';
 import { byId, el } from '../elements';
+import { emit } from '../events';
 import { state } from '../state';
 
 type DrawerTab = 'now' | 'queue';
@@ -13,11 +10,7 @@ type DrawerTab = 'now' | 'queue';
 export function openPanelDrawer(tab: DrawerTab = state.drawerTab): void {
   state.drawerTab = tab;
   state.isRightPanelOpen = true;
-  // Shown first: the list draws only the rows in sight and has to measure itself.
   syncDrawerUI();
-  if (tab !== 'queue') return;
-  renderQueueView();
-  scrollToCurrentSong();
 }
 
 export function closePanelDrawer(): void {
@@ -32,8 +25,6 @@ export function togglePanelDrawer(tab: DrawerTab): void {
 
 function syncDrawerUI(): void {
   const { isRightPanelOpen: open, drawerTab } = state;
-  // A paused song has no frames running that would draw what comes in sight.
-  if (open) wakeRenderLoop();
   el.rightPanel?.classList.toggle('hidden', !open);
   for (const tab of tabs()) {
     const current = tab.dataset.drawerTab === drawerTab;
@@ -44,21 +35,13 @@ function syncDrawerUI(): void {
   byId('drawer-queue')?.classList.toggle('hidden', drawerTab !== 'queue');
   mark(el.btnToggleLyricsPanel, open && drawerTab === 'now');
   mark(byId('btn-toggle-queue'), open && drawerTab === 'queue');
-  syncWakeLock();
+  // Last: what fills the drawer has to measure itself.
+  emit('plovik:drawer');
 }
 
 function mark(button: HTMLElement | null, on: boolean): void {
   button?.classList.toggle('active', on);
   button?.setAttribute('aria-expanded', String(on));
-}
-
-/** Songs already played stay above the current one. */
-function scrollToCurrentSong(): void {
-  const pane = byId('drawer-queue');
-  const list = el.queueTracksList;
-  if (!pane || !list || state.queueIndex <= 0) return;
-  const listTop = list.getBoundingClientRect().top - pane.getBoundingClientRect().top + pane.scrollTop;
-  pane.scrollTop = listTop + state.queueIndex * ROW_HEIGHT;
 }
 
 function tabs(): NodeListOf<HTMLElement> {

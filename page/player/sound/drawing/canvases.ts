@@ -1,21 +1,21 @@
 /** The player's canvases. Their sizes are told by the browser, never asked for while drawing. */
 
 import { SelvoPerf } from '../../../shell/device/perf';
-import { byId } from '../../../shell/elements';
 import { on } from '../../../shell/events';
 import { wakeRenderLoop } from '../render-loop';
 import { Surface } from './surface';
 
-const IDS = {
-  progress: 'squiggly-canvas',
+const CANVASES = {
+  progress: '#squiggly-canvas',
   /** At the right of the player bar. */
-  small: 'visualizer-canvas',
+  small: '#visualizer-canvas',
   /** Behind the whole player bar. */
-  backdrop: 'playbar-bg-visualizer',
-  karaoke: 'tvk-visualizer-canvas',
+  backdrop: '#playbar-bg-visualizer',
+  /** In a view that fills the window. */
+  stage: 'canvas[data-visualizer="stage"]',
 } as const;
 
-type Name = keyof typeof IDS;
+type Name = keyof typeof CANVASES;
 
 const surfaces = new Map<Name, Surface>();
 
@@ -40,8 +40,8 @@ export function setUpCanvases(): void {
       if (surface) sizeTo(surface, contentRect.width, contentRect.height);
     }
   });
-  for (const [name, id] of Object.entries(IDS)) {
-    const canvas = byId(id, 'canvas');
+  for (const [name, selector] of Object.entries(CANVASES)) {
+    const canvas = document.querySelector<HTMLCanvasElement>(selector);
     if (!canvas) continue;
     surfaces.set(name as Name, new Surface(canvas));
     observer.observe(canvas);

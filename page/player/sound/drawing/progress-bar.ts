@@ -1,6 +1,6 @@
 /** The progress bar: a travelling wave up to the knob, a straight rail after it. */
 
-import { canvasColours } from '../../../look/canvas-colours';
+import { canvasColours } from './canvas-colours';
 import { surfaceOf } from './canvases';
 import { standsStill } from './still';
 

@@ -1,7 +1,7 @@
 /** How far the song is, in words and for assistive technology. */
 
 import { el } from '../../../shell/elements';
-import { formatDuration } from '../../controls/duration';
+import { formatDuration } from '../../../shell/widgets/duration';
 
 export function showTimes(position: number, duration: number): void {
   const current = formatDuration(position);

@@ -1,8 +1,8 @@
-/** The music's spectrum: small or wide in the player bar, and in the karaoke view. */
+/** The music's spectrum: small or wide in the player bar, and on a stage that fills the window. */
 
-import { canvasColours } from '../../../look/canvas-colours';
 import { state } from '../../../shell/state';
 import { audioEngine } from '../engine';
+import { canvasColours } from './canvas-colours';
 import { surfaceOf } from './canvases';
 import { drawConnectedLiquidWave } from './liquid-wave';
 import { standsStill } from './still';
@@ -15,18 +15,25 @@ const SETTLE = 0.85;
 const levels = new Uint8Array(64);
 /** Heights drawn last; empty when there is nothing left to see. */
 let backdropHeights: number[] = [];
-let karaokeHeights: number[] = [];
+let stageHeights: number[] = [];
 let settings = { smooth: 0, sens: 1, isConnected: false, readAt: Number.NEGATIVE_INFINITY };
+
+let isStageOpen = false;
+
+/** While a stage covers the player bar, the spectrum is drawn there instead. */
+export function showStage(isOpen: boolean): void {
+  isStageOpen = isOpen;
+}
 
 /** Answers whether anything moves: music that stopped leaves bars that sink. */
 export function drawVisualizers(now: number): boolean {
   if (now - settings.readAt > SETTINGS_MS) settings = { ...vizSettings(), readAt: now };
   const small = surfaceOf('small');
-  const backdrop = state.isTvKaraokeOpen ? undefined : surfaceOf('backdrop');
-  const karaoke = state.isTvKaraokeOpen ? surfaceOf('karaoke') : undefined;
-  if (standsStill() || !(small || backdrop || karaoke)) {
+  const backdrop = isStageOpen ? undefined : surfaceOf('backdrop');
+  const stage = isStageOpen ? surfaceOf('stage') : undefined;
+  if (standsStill() || !(small || backdrop || stage)) {
     audioEngine.setAnalyserEnabled(false);
-    for (const surface of [small, backdrop, karaoke]) surface?.clear();
+    for (const surface of [small, backdrop, stage]) surface?.clear();
     return false;
   }
   if (state.isPlaying) audioEngine.getFrequencyData(levels);
@@ -34,9 +41,9 @@ export function drawVisualizers(now: number): boolean {
   if (small) drawSmall(small);
   if (backdrop) drawBackdrop(backdrop);
   else backdropHeights = [];
-  if (karaoke) drawKaraoke(karaoke);
-  else karaokeHeights = [];
-  return state.isPlaying || backdropHeights.length + karaokeHeights.length > 0;
+  if (stage) drawStage(stage);
+  else stageHeights = [];
+  return state.isPlaying || backdropHeights.length + stageHeights.length > 0;
 }
 
 function vizSettings() {
@@ -79,17 +86,17 @@ function drawBackdrop(surface: Surface): void {
   drawBars(surface, heights, { left, width: bar, gap, radius: 3 });
 }
 
-function drawKaraoke(surface: Surface): void {
+function drawStage(surface: Surface): void {
   const { context: c, width, height } = surface;
   const range = 0.78 * Math.max(10, height - 6);
-  karaokeHeights = nextHeights(karaokeHeights, 28, { floor: 4, range, power: 1.3 });
+  stageHeights = nextHeights(stageHeights, 28, { floor: 4, range, power: 1.3 });
   surface.clear();
   if (!c) return;
   c.fillStyle = '#fff';
   const gap = Math.min(6, Math.max(3, Math.round(width / 115)));
   const bar = Math.max(4, Math.floor((width - 27 * gap) / 28));
   const left = Math.max(0, (width - 28 * bar - 27 * gap) / 2);
-  drawBars(surface, karaokeHeights, { left, width: bar, gap, radius: Math.min(bar / 2, 3) });
+  drawBars(surface, stageHeights, { left, width: bar, gap, radius: Math.min(bar / 2, 3) });
 }
 
 interface Shape {

@@ -1,5 +1,5 @@
-import { make } from '../../../library/make';
 import { icon } from '../../../shell/icons';
+import { make } from '../../../shell/widgets/make';
 import { I18N } from '../../../shell/words';
 
 /** A small button inside a preset's chip, which it doesn't press. */

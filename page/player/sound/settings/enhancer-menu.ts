@@ -1,8 +1,8 @@
 /** The "High Quality" switch, and the choice of its engine. */
 
-import { markOption, setUpDropdown } from '../../../library/dropdown';
 import { byId, el } from '../../../shell/elements';
 import { state } from '../../../shell/state';
+import { markOption, setUpDropdown } from '../../../shell/widgets/dropdown';
 import { applyHqSettings, initAudioContext, updateHqRouting } from '../engine';
 import { persistSoundSettings } from './stored';
 

@@ -1,8 +1,8 @@
 /** The ten faders of the equalizer. A double click puts one back to its middle. */
 
-import { make } from '../../../library/make';
 import { el } from '../../../shell/elements';
 import { state } from '../../../shell/state';
+import { make } from '../../../shell/widgets/make';
 import { changeSound } from './controls';
 import { signed } from './wording';
 

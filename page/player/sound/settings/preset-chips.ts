@@ -1,10 +1,10 @@
 /** The presets in the drawer under the navigation. */
 
-import { actAsButton } from '../../../library/act-as-button';
-import { make } from '../../../library/make';
 import { el } from '../../../shell/elements';
 import type { SoundPreset } from '../../../shell/records';
 import { state } from '../../../shell/state';
+import { actAsButton } from '../../../shell/widgets/act-as-button';
+import { make } from '../../../shell/widgets/make';
 import { chipTool } from './chip-tool';
 import { openDeletePresetConfirm, openRenamePresetModal } from './preset-dialogs';
 import { applyPreset, getAllPresets } from './presets';

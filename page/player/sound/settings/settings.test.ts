@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createState, neutralSound, state } from '../../../shell/state';
-import { fakePlayer, song } from '../../fake-player';
+import { fakePlayer, song } from '../../for-tests/fake-player';
 import { blend } from './glide';
 import { getAllPresets, normalizePreset } from './presets';
 import { loadSoundSettings, persistSoundSettings } from './stored';

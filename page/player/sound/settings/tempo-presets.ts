@@ -1,10 +1,10 @@
 /** Named speeds under the speed sliders: six of ours and the listener's own. */
 
-import { actAsButton } from '../../../library/act-as-button';
-import { make } from '../../../library/make';
 import { safeJson } from '../../../shell/base';
 import { byId } from '../../../shell/elements';
 import { showToast } from '../../../shell/toasts';
+import { actAsButton } from '../../../shell/widgets/act-as-button';
+import { make } from '../../../shell/widgets/make';
 import { I18N, Tm } from '../../../shell/words';
 import { chipTool } from './chip-tool';
 import { changeSound } from './controls';

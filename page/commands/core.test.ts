@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Track } from '../../shared/track';
+import { currentPosition } from '../player/stream/place';
+import { findElements } from '../shell/elements';
+import { on } from '../shell/events';
+import { createState, state } from '../shell/state';
+import { createCore } from './core';
+
+const song = (id: string): Track => ({
+  id,
+  title: id,
+  artist: 'Maren Oriel',
+  duration: 200,
+  thumbnail: '',
+  url: '',
+  platform: 'youtube',
+});
+
+document.body.innerHTML = '<audio id="native-audio"></audio>';
+findElements();
+const core = createCore();
+
+beforeEach(() => {
+  localStorage.clear();
+  createState();
+});
+
+test('a playlist is made, filled and emptied, and every change is saved and told', () => {
+  const told = vi.fn();
+  const end = on('plovik:library', told);
+  const playlist = core.createPlaylist('  Night trains ');
+  const id = playlist?.id ?? '';
+  expect(playlist?.name).toBe('Night trains');
+  expect(core.createPlaylist('   ')).toBeNull();
+  expect(core.createPlaylist('Other')?.id).not.toBe(id);
+  expect(core.addToPlaylist(id, song('a'))).toBe(true);
+  expect(core.addToPlaylist(id, song('a'))).toBe(false);
+  expect(core.addToPlaylist('pl_0', song('a'))).toBe(false);
+  core.removeFromPlaylist(id, song('a'));
+  core.deletePlaylist(id);
+  end();
+  expect(JSON.parse(localStorage.getItem('varnoli_playlists') ?? '')).toMatchObject([{ name: 'Other' }]);
+  expect(told).toHaveBeenCalledTimes(5);
+});
+
+test('songs join the queue after the current one, or ahead of those that the player added', () => {
+  core.playNextInQueue(song('first'));
+  state.queueIndex = 0;
+  state.queue.push({ ...song('auto'), _auto: true });
+  core.addToQueue(song('last'));
+  core.playNextInQueue(song('next'));
+  expect(state.queue.map(({ id }) => id)).toEqual(['first', 'next', 'last', 'auto']);
+});
+
+test('seek takes any number and holds it inside the song', () => {
+  core.seek('12');
+  expect(currentPosition()).toBe(12);
+  core.seek('soon');
+  expect(currentPosition()).toBe(12);
+  core.seek(-5);
+  expect(currentPosition()).toBe(0);
+});
+
+test('what another writer stored shows without a restart', () => {
+  localStorage.setItem('varnoli_history', JSON.stringify([song('a')]));
+  localStorage.setItem('plovik_theme_accent', '#10b981');
+  core.reloadFromStorage(['plovik_theme_accent', '__proto__']);
+  expect(state).toMatchObject({ themeAccent: '#10b981', history: [] });
+  core.reloadFromStorage(['varnoli_history']);
+  expect(state.history).toHaveLength(1);
+});

@@ -1,0 +1,156 @@
+/** The player as other scripts see it: statistics, synchronisation, profiles, backups, the universes. */
+
+import { isSameTrack } from '../../shared/songs/track-id';
+import type { Track } from '../../shared/track';
+import { isFavorite, toggleFavoriteTrack } from '../library/favorites/favorites';
+import { createPlaylist, savePlaylists } from '../library/playlists/playlists';
+import { performSearch } from '../library/search/search';
+import { ownQueueEnd } from '../player/queue/queue';
+import { updateQueueBadge } from '../player/queue/queue-badge';
+import { playNext, playPrev } from '../player/queue/queue-moves';
+import { playTrack } from '../player/start';
+import { seekTo } from '../player/stream/place';
+import { togglePlayPause } from '../player/transport';
+import { apiBase } from '../shell/api';
+import { getTrackThumbUrl } from '../shell/covers/covers';
+import { closeModal, openModal } from '../shell/dialogs';
+import { el } from '../shell/elements';
+import { emit } from '../shell/events';
+import type { Playlist, RepeatMode } from '../shell/records';
+import { playlistRoom } from '../shell/rights';
+import { state } from '../shell/state';
+import { reloadFromStorage } from '../shell/storage/reload';
+import { showToast, type ToastKind, type ToastMessage } from '../shell/toasts';
+import { formatDuration } from '../shell/widgets/duration';
+
+const LONGEST_QUERY = 200;
+
+export type PlayerInterface = ReturnType<typeof createCore>;
+
+export function createCore() {
+  return {
+    state,
+    audio: el.nativeAudio,
+    base: apiBase,
+    thumb: getTrackThumbUrl,
+    playTrack: (track: Track, list?: Track[] | null, index?: number) =>
+      playTrack(track, list ?? null, typeof index === 'number' ? index : -1),
+    togglePlay: togglePlayPause,
+    next: playNext,
+    prev: playPrev,
+    seek,
+    toggleShuffle(): boolean {
+      el.btnShuffle?.click();
+      return state.isShuffle;
+    },
+    toggleRepeat(): RepeatMode {
+      el.btnRepeat?.click();
+      return state.repeatMode;
+    },
+    isFavorite,
+    toggleFavorite(track: Track): boolean {
+      toggleFavoriteTrack(track);
+      emit('plovik:library');
+      return isFavorite(track);
+    },
+    createPlaylist: addPlaylist,
+    renamePlaylist,
+    deletePlaylist(id: string): void {
+      state.playlists = state.playlists.filter((playlist) => playlist.id !== id);
+      savePlaylists();
+    },
+    addToPlaylist,
+    removeFromPlaylist,
+    playNextInQueue(track: Track): void {
+      state.queue.splice(state.queueIndex + 1, 0, track);
+      updateQueueBadge();
+    },
+    addToQueue(track: Track): void {
+      state.queue.splice(ownQueueEnd(state.queue, state.queueIndex), 0, track);
+      updateQueueBadge();
+    },
+    isSameTrack,
+    formatDuration,
+    toast: (message: ToastMessage, kind?: ToastKind) => showToast(message, kind),
+    // Own backgrounds are still to be built.
+    refreshBackground(): void {},
+    openModal,
+    closeModal,
+    importPlaylist,
+    // The playlist page is still to be built.
+    openPlaylist(_id: string): void {},
+    // Imports are still to be built.
+    matchTracks: (_songs: readonly Partial<Track>[]): Promise<Track[]> => Promise.resolve([]),
+    reloadFromStorage,
+  };
+}
+
+/** For the film website, which sends its visitors here to hear a song. */
+export function searchMusic(query: unknown, source?: unknown): void {
+  if (typeof query !== 'string' || !query.trim() || query.length > LONGEST_QUERY) return;
+  const sources = { youtube: el.platformYt, ytmusic: el.platformYtm, soundcloud: el.platformSc };
+  if (typeof source === 'string' && Object.hasOwn(sources, source)) {
+    sources[source as keyof typeof sources]?.click();
+  }
+  if (el.searchInput) el.searchInput.value = query;
+  performSearch(query);
+}
+
+function seek(seconds: number | string): void {
+  const position = Number(seconds);
+  if (Number.isFinite(position)) seekTo(Math.max(0, position));
+}
+
+function playlistOf(id: string): Playlist | undefined {
+  return state.playlists.find((playlist) => playlist.id === id);
+}
+
+function addPlaylist(name: string, tracks: readonly Track[] = []): Playlist | null {
+  const trimmed = name?.trim();
+  if (!trimmed || !playlistRoom()) return null;
+  // Two playlists of the same millisecond must not share an id.
+  let time = Date.now();
+  while (playlistOf(`pl_${time}`)) time++;
+  const playlist: Playlist = { id: `pl_${time}`, name: trimmed, tracks: [...tracks] };
+  state.playlists.push(playlist);
+  savePlaylists();
+  return playlist;
+}
+
+function renamePlaylist(id: string, name: string): void {
+  const playlist = playlistOf(id);
+  if (!playlist || !name?.trim()) return;
+  playlist.name = name.trim();
+  savePlaylists();
+}
+
+function addToPlaylist(id: string, track: Track): boolean {
+  const playlist = playlistOf(id);
+  if (!playlist || playlist.tracks.some((other) => isSameTrack(other, track))) return false;
+  playlist.tracks.push(track);
+  savePlaylists();
+  return true;
+}
+
+function removeFromPlaylist(id: string, track: Track): void {
+  const playlist = playlistOf(id);
+  if (!playlist) return;
+  playlist.tracks = playlist.tracks.filter((other) => !isSameTrack(other, track));
+  savePlaylists();
+}
+
+function importPlaylist(
+  name: string,
+  tracks: readonly Track[] = [],
+  { cover = '', description = '' } = {},
+): Playlist | null {
+  const playlist = createPlaylist(name, tracks, cover, { open: false });
+  if (!playlist) return null;
+  if (description) {
+    playlist.description = description;
+    savePlaylists();
+  } else {
+    emit('plovik:library');
+  }
+  return playlist;
+}

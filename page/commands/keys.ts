@@ -1,0 +1,142 @@
+/**
+ * The page's keyboard shortcuts. This handler sees every key first; a key is claimed by preventing its
+ * default action, and whoever comes later leaves claimed keys alone.
+ */
+
+import { closeTrackContextMenu } from '../library/songs/song-menu';
+import { seekBy } from '../player/controls/scrubber';
+import { adjustVolume } from '../player/controls/volume';
+import { playNext, playPrev } from '../player/queue/queue-moves';
+import { togglePlayPause } from '../player/transport';
+import { closeModal, openDialogs, openModal } from '../shell/dialogs';
+import { byId, el } from '../shell/elements';
+import { toggleMiniWindow } from '../shell/layout/compact';
+import { closeRailDrawer, isRailDrawerOpen } from '../shell/layout/rail-drawer';
+import { switchView } from '../shell/layout/views';
+import type { ViewName } from '../shell/records';
+import { state } from '../shell/state';
+
+const VOLUME_STEP = 0.05;
+const SEEK_STEP_S = 5;
+
+/** Matched on the character that the key types, wherever the keyboard has it. */
+const LETTERS: Record<string, () => void> = {
+  m: () => el.btnVolumeMute?.click(),
+  h: () => el.btnShuffle?.click(),
+  r: () => el.btnRepeat?.click(),
+  l: () => el.btnToggleLyricsPanel?.click(),
+  f: () => el.btnTvKaraoke?.click(),
+  p: () => void toggleMiniWindow(),
+};
+
+const WITH_CTRL: Record<string, () => void> = {
+  ArrowRight: playNext,
+  ArrowLeft: playPrev,
+  ArrowUp: () => adjustVolume(VOLUME_STEP),
+  ArrowDown: () => adjustVolume(-VOLUME_STEP),
+};
+
+const WITH_SHIFT: Record<string, () => void> = {
+  ArrowRight: () => seekBy(SEEK_STEP_S),
+  ArrowLeft: () => seekBy(-SEEK_STEP_S),
+};
+
+const NOT_TYPED_INTO = ['range', 'checkbox', 'radio', 'button', 'submit', 'color'];
+const PRESSED_BY_SPACE =
+  'button, a[href], summary, [role="button"], [role="switch"], [role="tab"], [role="menuitem"], ' +
+  'input[type="checkbox"], input[type="radio"]';
+
+export function isTextInput(target: EventTarget | null): boolean {
+  if (target instanceof HTMLInputElement) return !NOT_TYPED_INTO.includes(target.type);
+  if (target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement) return true;
+  return target instanceof HTMLElement && target.isContentEditable;
+}
+
+/** Space presses a control that was reached with the keyboard; one clicked with the mouse it passes by. */
+function spaceOnKeyboardControl(target: EventTarget | null): boolean {
+  return (
+    target instanceof Element && target.matches(':focus-visible') && target.closest(PRESSED_BY_SPACE) !== null
+  );
+}
+
+function handleKey(event: KeyboardEvent): void {
+  // The recap's story has keys of its own.
+  if (document.querySelector('.encore')) return;
+  const typing = isTextInput(event.target);
+  if (event.repeat && !typing && isPressedOnce(event)) {
+    event.preventDefault();
+    return;
+  }
+  if (event.key === 'Escape') {
+    if (!event.defaultPrevented && closeNearest(event.target)) event.preventDefault();
+    return;
+  }
+  if (openDialogs().length) return;
+  const action = actionOf(event, typing);
+  if (!action) return;
+  event.preventDefault();
+  action();
+}
+
+/** Held down, these would toggle in a loop or run through the queue. */
+function isPressedOnce({ code, key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  if (code === 'Space' || Object.hasOwn(LETTERS, key.toLowerCase())) return true;
+  return (ctrlKey || metaKey) && (key === 'ArrowLeft' || key === 'ArrowRight');
+}
+
+function actionOf(event: KeyboardEvent, typing: boolean): (() => void) | undefined {
+  const { key, code, shiftKey, altKey } = event;
+  const ctrl = event.ctrlKey || event.metaKey;
+  const sideways = key === 'ArrowLeft' || key === 'ArrowRight';
+  if (typing && (sideways || (!ctrl && !altKey))) return undefined;
+  if (code === 'Space') return spaceOnKeyboardControl(event.target) ? undefined : togglePlayPause;
+  if (key === '/' && !typing) return focusSearch;
+  if (ctrl) return shiftKey ? undefined : WITH_CTRL[key];
+  if (altKey) return undefined;
+  return shiftKey ? WITH_SHIFT[key] : LETTERS[key.toLowerCase()];
+}
+
+function focusSearch(): void {
+  el.searchInput?.focus();
+  el.searchInput?.select();
+}
+
+/** Escape closes one thing at a time, the nearest first. Answers whether there was anything. */
+function closeNearest(focused: EventTarget | null): boolean {
+  const dialog = openDialogs().at(-1);
+  if (document.querySelector('.track-context-menu')) {
+    closeTrackContextMenu();
+  } else if (dialog) {
+    closeModal(dialog);
+  } else if (isRailDrawerOpen()) {
+    closeRailDrawer();
+  } else if (isTextInput(focused) && focused instanceof HTMLElement) {
+    focused.blur();
+  } else if (state.currentView === 'album' || state.currentView === 'artist') {
+    leavePage(state.currentView);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+function leavePage(page: ViewName): void {
+  switchView(state.previousView === page ? 'discover' : state.previousView);
+}
+
+export function setUpKeys(): void {
+  // A button focused by an earlier click must not be pressed when Space is let go.
+  window.addEventListener(
+    'keyup',
+    (event) => {
+      const isOurs = event.code === 'Space' && !isTextInput(event.target);
+      if (isOurs && !spaceOnKeyboardControl(event.target)) event.preventDefault();
+    },
+    true,
+  );
+  window.addEventListener('keydown', handleKey, true);
+
+  const shortcuts = byId('shortcuts-modal');
+  byId('btn-open-shortcuts')?.addEventListener('click', () => openModal(shortcuts));
+  byId('btn-close-shortcuts-modal')?.addEventListener('click', () => closeModal(shortcuts));
+}

@@ -1,0 +1,117 @@
+/** A picture that fails gives way to the song's next one; a cover that works is kept for the next time. */
+
+import type { Track } from '../../../shared/track';
+import { icon } from '../icons';
+import { artVariants, listThumb } from './cover-sizes';
+import { getTrackThumbUrl, isOwnCover, trackArtCandidates } from './covers';
+import { rememberTrackArt } from './saved-covers';
+
+interface Tries {
+  addresses: Set<string>;
+  /** The song that one of the player's pictures shows. */
+  song: Track | null;
+}
+
+const MAX_FAILED = 2000;
+
+/** The picture hosts refuse requests that come in bursts: no list asks again for what failed once. */
+const artFailed = new Set<string>();
+const tries = new WeakMap<HTMLImageElement, Tries>();
+const songs = new WeakMap<HTMLImageElement, Track>();
+
+/** A song's cover for a list or a card. One without any is an image that fails at once, like a dead cover. */
+export function songCover(track: Track, className = '', sized = listThumb): HTMLImageElement {
+  const full = getTrackThumbUrl(track);
+  const image = new Image();
+  songs.set(image, track);
+  image.className = className;
+  image.alt = '';
+  image.loading = 'lazy';
+  image.decoding = 'async';
+  image.dataset.onerror = 'thumb';
+  image.dataset.full = full;
+  image.dataset.saved = track.thumbnail;
+  image.src = [sized(full), full].find(isWorthTrying) ?? trackArtCandidates(track).find(isWorthTrying) ?? '';
+  return image;
+}
+
+/** Puts the next cover worth trying into one of the player's pictures; empty when none is left. */
+export function nextPlayerArt(track: Track | null | undefined, image: HTMLImageElement | null): string {
+  if (!track || !image) return '';
+  const { addresses } = triesOf(image, track);
+  const failed = addressIn(image);
+  addresses.add(failed);
+  const next = [...trackArtCandidates(track), ...artVariants(failed)].find((one) => !addresses.has(one));
+  if (next) show(image, next);
+  return next ?? '';
+}
+
+/** For pictures made by `songCover`; the player's own ones have `nextPlayerArt`. */
+export function nextTrackArt(image: HTMLImageElement): boolean {
+  const track = songs.get(image);
+  if (!track) return false;
+  const { full = '' } = image.dataset;
+  const { addresses } = triesOf(image);
+  const failed = addressIn(image);
+  addresses.add(failed);
+  // The cover of an own file may be found at any moment.
+  if (artFailed.size < MAX_FAILED && !isOwnCover(failed)) artFailed.add(failed);
+
+  const next = [full, ...trackArtCandidates(track), ...artVariants(failed)].find(
+    (one) => isWorthTrying(one) && !addresses.has(one),
+  );
+  if (!next) {
+    showNote(image);
+    return false;
+  }
+  if (addresses.size === 1) rememberWhatLoads(image);
+  show(image, next);
+  return true;
+}
+
+function isWorthTrying(address: string): boolean {
+  return address !== '' && !artFailed.has(address);
+}
+
+/** The song's saved cover is gone: the one that stands in for it is saved in its place. */
+function rememberWhatLoads(image: HTMLImageElement): void {
+  const row = image.closest<HTMLElement>('.track-row');
+  if (!row) return;
+  image.addEventListener('load', () => {
+    const address = addressIn(image);
+    if (image.naturalWidth > 0 && address !== image.dataset.saved) {
+      rememberTrackArt(row.dataset.canonicalId ?? '', address);
+    }
+  });
+}
+
+function triesOf(image: HTMLImageElement, song: Track | null = null): Tries {
+  const known = tries.get(image);
+  if (known?.song === song) return known;
+  const fresh: Tries = { addresses: new Set(), song };
+  tries.set(image, fresh);
+  return fresh;
+}
+
+function show(image: HTMLImageElement, address: string): void {
+  image.style.visibility = '';
+  image.src = address;
+}
+
+function addressIn(image: HTMLImageElement): string {
+  return image.getAttribute('src') ?? '';
+}
+
+/** In a row the image itself is the cover's place; elsewhere it stands in a frame. */
+function showNote(image: HTMLImageElement): void {
+  const note = icon('note');
+  if (!image.className) {
+    image.parentElement?.classList.add('art-none');
+    image.replaceWith(note);
+    return;
+  }
+  const place = document.createElement('span');
+  place.className = `${image.className} art-none`;
+  place.append(note);
+  image.replaceWith(place);
+}

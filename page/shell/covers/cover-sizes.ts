@@ -1,0 +1,60 @@
+/** The picture services offer every cover in several sizes, told apart by their addresses. */
+
+import { getAdv } from '../base';
+
+/** Where YouTube keeps its frames; old addresses name numbered copies of the host. */
+const FRAMES = 'https://i.ytimg.com/vi';
+const FRAME = /i\d?\.ytimg\.com\/vi(?:_webp)?\/([\w-]{6,})(?:\/(maxresdefault|sddefault)?)?/;
+const WHOLE_FRAME = /^https?:\/\/i\d?\.ytimg\.com\/vi(?:_webp)?\/([\w-]{11})\//;
+const FRAME_SIZES = ['hqdefault', 'mqdefault', 'default'];
+
+const GOOGLE = /googleusercontent|ggpht/;
+const ITUNES = /mzstatic\.com/;
+const SOUNDCLOUD = /sndcdn\.com/;
+const SOUNDCLOUD_SIZE = /-(?:t500x500|original|large|crop|t300x300)(?=\.\w+(?:\?|$))/;
+const SOUNDCLOUD_SIZES = ['t500x500', 'large', 't300x300'];
+
+/** For cards, about 300 px wide. */
+export function cardThumb(address: string): string {
+  if (!address || !getAdv('light_thumbs')) return address;
+  const [, videoId, large] = FRAME.exec(address) ?? [];
+  if (videoId) return large ? frameOf(videoId, 'hqdefault') : address;
+  if (GOOGLE.test(address)) return googleSize(address, 360);
+  if (ITUNES.test(address)) return address.replace(/\/\d+x\d+bb\./, '/300x300bb.');
+  return address;
+}
+
+/** For lists, about 120 px wide. */
+export function listThumb(address: string): string {
+  if (!address || !getAdv('light_thumbs')) return address;
+  const videoId = FRAME.exec(address)?.[1];
+  if (videoId) return frameOf(videoId, 'mqdefault');
+  if (GOOGLE.test(address)) return googleSize(address, 120);
+  if (SOUNDCLOUD.test(address)) {
+    return address.replace(/-(?:t500x500|original|crop)(?=\.\w+(?:\?|$))/, '-t300x300');
+  }
+  return address;
+}
+
+/** The same picture in other sizes, for when this one isn't there. */
+export function artVariants(address: string): string[] {
+  const videoId = WHOLE_FRAME.exec(address)?.[1];
+  if (videoId) return framesOf(videoId);
+  if (!SOUNDCLOUD.test(address) || !SOUNDCLOUD_SIZE.test(address)) return [];
+  return SOUNDCLOUD_SIZES.map((size) => address.replace(SOUNDCLOUD_SIZE, `-${size}`));
+}
+
+/** Every YouTube video has these pictures; no request is needed to know them. */
+export function framesOf(videoId: string): string[] {
+  return FRAME_SIZES.map((size) => frameOf(videoId, size));
+}
+
+function frameOf(videoId: string, size: string): string {
+  return `${FRAMES}/${videoId}/${size}.jpg`;
+}
+
+function googleSize(address: string, side: number): string {
+  return address
+    .replace(/=w\d+-h\d+[^&?]*$/, `=w${side}-h${side}-l90-rj`)
+    .replace(/=s\d+[^&?]*$/, `=s${side}`);
+}

@@ -1,0 +1,84 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { getTrackCanonicalId, type SongLike } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { createState, state } from '../state';
+import { artVariants, cardThumb, listThumb } from './cover-sizes';
+import { getTrackThumbUrl, trackArtCandidates, trackYoutubeId } from './covers';
+
+const VIDEO = 'abcdefghijk';
+const frame = (size: string) => `https://i.ytimg.com/vi/${VIDEO}/${size}.jpg`;
+const track = (more: Partial<Track> = {}): Track => ({
+  ...{ id: 'x', title: 'Low Water', artist: 'Maren Oriel', duration: 1, thumbnail: '', url: '' },
+  platform: 'soundcloud',
+  ...more,
+});
+
+beforeEach(() => {
+  localStorage.clear();
+  createState();
+  state.serverPort = 4000;
+  vi.stubGlobal('hostAPI', { serverToken: 'now' });
+});
+
+test.each([
+  [`https://i3.ytimg.com/vi_webp/${VIDEO}/maxresdefault.webp`, frame('hqdefault'), frame('mqdefault')],
+  [frame('mqdefault'), frame('mqdefault'), frame('mqdefault')],
+  [
+    'https://lh3.googleusercontent.com/a=w544-h544-l90-rj',
+    'https://lh3.googleusercontent.com/a=w360-h360-l90-rj',
+    'https://lh3.googleusercontent.com/a=w120-h120-l90-rj',
+  ],
+  ['https://yt3.ggpht.com/a=s900-c-k', 'https://yt3.ggpht.com/a=s360', 'https://yt3.ggpht.com/a=s120'],
+  [
+    'https://is1.mzstatic.com/image/600x600bb.jpg',
+    'https://is1.mzstatic.com/image/300x300bb.jpg',
+    'https://is1.mzstatic.com/image/600x600bb.jpg',
+  ],
+  [
+    'https://i1.sndcdn.com/art-1-t500x500.jpg',
+    'https://i1.sndcdn.com/art-1-t500x500.jpg',
+    'https://i1.sndcdn.com/art-1-t300x300.jpg',
+  ],
+  ['https://elsewhere.example/a.jpg', 'https://elsewhere.example/a.jpg', 'https://elsewhere.example/a.jpg'],
+])('%s on a card and in a list', (address, card, list) => {
+  expect([cardThumb(address), listThumb(address)]).toEqual([card, list]);
+  localStorage.setItem('plovik_adv_light_thumbs', 'false');
+  expect([cardThumb(address), listThumb(address)]).toEqual([address, address]);
+});
+
+test.each<[string, SongLike]>([
+  [VIDEO, { id: VIDEO }],
+  [VIDEO, { url: `https://music.youtube.com/watch?list=1&v=${VIDEO}` }],
+  [VIDEO, { url: 'https://elsewhere.example', videoId: VIDEO }],
+  ['', { id: VIDEO, platform: 'soundcloud' }],
+  ['', { id: VIDEO, platform: 'local' }],
+  ['', { id: VIDEO, url: 'https://elsewhere.example' }],
+])('the video "%s" of %o', (videoId, song) => {
+  expect(trackYoutubeId(song)).toBe(videoId);
+});
+
+test('every cover is tried once, the best first and the server last', () => {
+  const song = track({ id: VIDEO, platform: 'youtube', thumbnail: frame('maxresdefault') });
+  const own = 'https://covers.example/own.jpg';
+  localStorage.setItem('plovik_track_art', JSON.stringify({ [getTrackCanonicalId(song)]: { cover: own } }));
+  expect(getTrackThumbUrl(song)).toBe(own);
+  const covers = trackArtCandidates(song);
+  const server = covers.pop() ?? '';
+  expect(covers).toEqual([own, ...['maxresdefault', 'hqdefault', 'mqdefault', 'default'].map(frame)]);
+  expect(Object.fromEntries(new URL(server).searchParams)).toMatchObject({
+    url: own,
+    title: 'Low Water',
+    t: 'now',
+  });
+  expect(artVariants(own)).toEqual([]);
+});
+
+test('a cover of this computer is asked for with the present port and token', () => {
+  const stored = 'http://127.0.0.1:9/api/local-thumbnail?id=song&t=old';
+  expect(getTrackThumbUrl(track({ thumbnail: stored }))).toBe(
+    'http://127.0.0.1:4000/api/local-thumbnail?id=song&t=now',
+  );
+  const file = track({ id: 'local_1', platform: 'local' });
+  expect(getTrackThumbUrl(file)).toBe('http://127.0.0.1:4000/api/local-cover?id=local_1&t=now');
+});

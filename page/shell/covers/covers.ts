@@ -1,0 +1,80 @@
+/** Which pictures show a song, best first. Stored songs often carry no cover, or one that is gone. */
+
+import type { SongLike } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { apiBase, apiUrl, tokenUrl } from '../api';
+import { artVariants, framesOf } from './cover-sizes';
+import { getTrackArt } from './track-art';
+
+/** Imported and synchronised songs name their cover in several ways. */
+type PicturedTrack = Track & {
+  localThumbnail?: string;
+  cover?: string;
+  image?: string;
+  artworkUrl?: string;
+};
+
+const OWN_SERVER = 'http://127.0.0.1:';
+const OWN_COVER = /^http:\/\/127\.0\.0\.1:\d+(\/api\/local-(?:cover|thumbnail)\?id=[^&]*)/;
+const VIDEO_ID = /^[\w-]{11}$/;
+const VIDEO_ADDRESS = /(?:youtube\.com\/(?:watch\?(?:[^#]*&)?v=|shorts\/)|youtu\.be\/)([\w-]{11})/i;
+
+export function getTrackThumbUrl(track: Track | null | undefined): string {
+  return track ? (chosenCovers(track)[0] ?? framesOfTrack(track)[0] ?? '') : '';
+}
+
+/**
+ * Every picture worth trying. The last one asks the server, which can find a cover by artist and title; for the
+ * listener's own files it does so by itself, as slowly as the store wants it.
+ */
+export function trackArtCandidates(track: Track | null | undefined): string[] {
+  if (!track) return [];
+  const covers = new Set<string>();
+  for (const cover of chosenCovers(track)) for (const one of [cover, ...artVariants(cover)]) covers.add(one);
+  for (const frame of framesOfTrack(track)) covers.add(frame);
+  if (track.title && !isOwnFile(track)) {
+    const url = [...covers].find((cover) => cover.startsWith('http') && !cover.startsWith(OWN_SERVER)) ?? '';
+    const { artist = '', title } = track;
+    covers.add(tokenUrl(apiUrl('/api/image-proxy', { url, artist, title })));
+  }
+  return [...covers];
+}
+
+function isOwnFile({ platform, id }: Track): boolean {
+  return platform === 'local' && id.startsWith('local_');
+}
+
+export function trackYoutubeId(track: SongLike): string {
+  const platform = String(track.platform ?? '').toLowerCase();
+  if (['local', 'soundcloud', 'sc'].includes(platform)) return '';
+  const { id = '', videoId = '', url } = track;
+  const inAddress = VIDEO_ADDRESS.exec(url || videoId)?.[1];
+  if (inAddress) return inAddress;
+  if (VIDEO_ID.test(videoId)) return videoId;
+  const isFromYoutube = platform ? ['youtube', 'ytmusic', 'yt'].includes(platform) : !url;
+  return isFromYoutube && VIDEO_ID.test(id) ? id : '';
+}
+
+/** The covers that the song names itself; the listener's own comes first. */
+function chosenCovers(track: PicturedTrack): string[] {
+  const { localThumbnail, thumbnail, cover, image, artworkUrl } = track;
+  const named = [getTrackArt(track).cover, localThumbnail, thumbnail, cover, image, artworkUrl];
+  const covers = named.filter((address) => typeof address === 'string' && address !== '') as string[];
+  if (track.platform === 'local') covers.push(apiUrl('/api/local-cover', { id: track.id }));
+  return covers.map(addressOfThisRun);
+}
+
+export function isOwnCover(address: string): boolean {
+  return OWN_COVER.test(address);
+}
+
+/** Pictures of the local server answer to the present port and token only. */
+function addressOfThisRun(address: string): string {
+  const path = OWN_COVER.exec(address)?.[1];
+  return path ? tokenUrl(apiBase() + path) : address;
+}
+
+function framesOfTrack(track: Track): string[] {
+  const videoId = trackYoutubeId(track);
+  return videoId ? framesOf(videoId) : [];
+}

@@ -1,0 +1,61 @@
+/** Keeps the library's covers working: what loads in place of a dead cover is saved with the song. */
+
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { state } from '../state';
+import { songsToJson } from '../storage/stored-songs';
+import { framesOf } from './cover-sizes';
+import { trackYoutubeId } from './covers';
+import { getTrackArt } from './track-art';
+
+/** A list that scrolls past many dead covers is written once for all of them. */
+const WRITE_DELAY_MS = 1000;
+
+/** Working covers by the song's key. */
+const recovered = new Map<string, string>();
+let timer = 0;
+
+export function rememberTrackArt(canonicalId: string, address: string): void {
+  if (!canonicalId || !address.startsWith('https:')) return;
+  recovered.set(canonicalId, address);
+  timer ||= window.setTimeout(saveRecovered, WRITE_DELAY_MS);
+}
+
+function saveRecovered(): void {
+  clearTimeout(timer);
+  timer = 0;
+  if (!recovered.size) return;
+  const adopt = (track: Track) => {
+    const address = recovered.get(getTrackCanonicalId(track));
+    if (!address || track.thumbnail === address || getTrackArt(track).cover) return false;
+    track.thumbnail = address;
+    return true;
+  };
+  changeSavedSongs(adopt);
+  if (state.currentTrack) adopt(state.currentTrack);
+  recovered.clear();
+}
+
+/** Songs of YouTube that were saved without a cover: theirs is known from the video alone. */
+function backfillTrackArt(): void {
+  changeSavedSongs((track) => {
+    const videoId = !track.thumbnail && trackYoutubeId(track);
+    if (!videoId) return false;
+    track.thumbnail = framesOf(videoId)[0] ?? '';
+    return true;
+  });
+}
+
+/** Writes only the lists in which a song changed. */
+function changeSavedSongs(change: (track: Track) => boolean): void {
+  const changeAll = (tracks: readonly Track[]) => tracks.filter(change).length > 0;
+  const playlists = state.playlists.filter(({ tracks }) => changeAll(tracks));
+  if (playlists.length) localStorage.setItem('varnoli_playlists', songsToJson(state.playlists));
+  if (changeAll(state.favorites)) localStorage.setItem('varnoli_favorites', songsToJson(state.favorites));
+  if (changeAll(state.history)) localStorage.setItem('varnoli_history', songsToJson(state.history));
+}
+
+export function setUpSavedCovers(): void {
+  window.addEventListener('pagehide', saveRecovered);
+  requestIdleCallback(backfillTrackArt);
+}

@@ -1,0 +1,176 @@
+/**
+ * The profile layer: it stands in front of the pages' storage and files every key under the open profile.
+ * A key read by its name always means the open profile's; what belongs to the computer is shared by all.
+ */
+
+import { isRecord } from '../base';
+
+export interface Profile {
+  /** "default" for the first profile. */
+  id: string;
+  name: string;
+  /** Empty while the avatar follows the accent colour. */
+  color: string;
+  emoji: string;
+  /** Epoch ms. */
+  created: number;
+}
+
+const FIRST_ID = 'default';
+const LIST_KEY = 'plovik_profiles';
+const OPEN_KEY = 'plovik_profile';
+const PREFIX = 'plovik_p:';
+const MAX_NAME = 24;
+
+const DEVICE_KEYS = new Set([
+  LIST_KEY,
+  OPEN_KEY,
+  // The window, the tray and the keyboard
+  'plovik_tray_on_close',
+  'plovik_global_media_keys',
+  'plovik_win_global_media_keys',
+  'plovik_hide_titlebar',
+  // What the computer can handle
+  'plovik_perf_mode',
+  'plovik_slow_phone',
+  'plovik_slow_phone_auto',
+  'plovik_boot_bg',
+  'plovik_battery_saver',
+  'plovik_fps_cap',
+  'plovik_cache_limit_mb',
+  'plovik_stream_timeout',
+  'plovik_audio_output_device',
+  'selvo_perf_profile',
+  // Once per computer
+  'plovik_update_found',
+  'plovik_update_last',
+  'plovik_update_snooze',
+  'plovik_welcome_done',
+  'plovik_bg_asked',
+  'plovik_scale_rebased_v2',
+  'plovik_debug_log',
+  'plovik_i18n_snap',
+  // The universes
+  'selvo_intro_done',
+  'selvo_start_universe',
+  'selvo_last_universe',
+  'selvo_maj',
+  'selvo_maj_later',
+  'selvo:look',
+  'selvo:music-look-seen',
+]);
+const DEVICE_PREFIXES = ['plovik_audio_analysis_', 'plovik_secret_'];
+
+let openId = FIRST_ID;
+
+export const PlovikProfiles = {
+  /** The profile that this page opened. Opening another one loads the page again. */
+  get id() {
+    return openId;
+  },
+  current: (): Profile => listProfiles().find(({ id }) => id === openId) ?? firstProfile(),
+  list: listProfiles,
+  isDevice,
+};
+
+/** Has to run before anything reads or writes a key. */
+export function installProfiles(): void {
+  const all = window.localStorage;
+  const wanted = all.getItem(OPEN_KEY) ?? FIRST_ID;
+  openId = readProfiles(all).some(({ id }) => id === wanted) ? wanted : FIRST_ID;
+  Object.defineProperty(window, 'localStorage', {
+    value: new ProfileStorage(all, openId === FIRST_ID ? '' : `${PREFIX}${openId}:`),
+    configurable: true,
+  });
+}
+
+function isDevice(key: string): boolean {
+  return DEVICE_KEYS.has(key) || DEVICE_PREFIXES.some((prefix) => key.startsWith(prefix));
+}
+
+/** What one profile sees of the storage. */
+export class ProfileStorage {
+  readonly #all: Storage;
+  readonly #prefix: string;
+
+  /** The first profile has no prefix: its keys are older than profiles are. */
+  constructor(all: Storage, prefix: string) {
+    this.#all = all;
+    this.#prefix = prefix;
+  }
+
+  get length(): number {
+    return this.#keys().length;
+  }
+
+  key(index: number): string | null {
+    return this.#keys()[index] ?? null;
+  }
+
+  getItem(key: string): string | null {
+    return this.#all.getItem(this.#stored(key));
+  }
+
+  setItem(key: string, value: string): void {
+    this.#all.setItem(this.#stored(key), value);
+  }
+
+  removeItem(key: string): void {
+    this.#all.removeItem(this.#stored(key));
+  }
+
+  /** Empties the profile; what belongs to the computer stays. */
+  clear(): void {
+    for (const key of this.#keys()) if (!isDevice(key)) this.removeItem(key);
+  }
+
+  #stored(key: string): string {
+    return isDevice(key) ? key : this.#prefix + key;
+  }
+
+  #keys(): string[] {
+    const stored = Array.from({ length: this.#all.length }, (_, index) => this.#all.key(index) ?? '');
+    return stored.flatMap((key) => {
+      if (isDevice(key)) return [key];
+      if (this.#prefix) return key.startsWith(this.#prefix) ? [key.slice(this.#prefix.length)] : [];
+      return key.startsWith(PREFIX) ? [] : [key];
+    });
+  }
+}
+
+function listProfiles(): Profile[] {
+  return readProfiles(window.localStorage);
+}
+
+/** At least the first profile, whatever is stored. */
+function readProfiles(storage: Pick<Storage, 'getItem'>): Profile[] {
+  let stored: unknown;
+  try {
+    stored = JSON.parse(storage.getItem(LIST_KEY) ?? 'null');
+  } catch {
+    stored = null;
+  }
+  const profiles = (Array.isArray(stored) ? stored : []).flatMap((entry) => readProfile(entry) ?? []);
+  return profiles.some(({ id }) => id === FIRST_ID) ? profiles : [firstProfile(), ...profiles];
+}
+
+function readProfile(entry: unknown): Profile | null {
+  if (!isRecord(entry) || !isProfileId(entry.id)) return null;
+  const text = (value: unknown) => (typeof value === 'string' ? value : '');
+  const named = text(entry.name).trim().slice(0, MAX_NAME);
+  return {
+    id: entry.id,
+    name: named || (entry.id === FIRST_ID ? 'Me' : ''),
+    color: text(entry.color),
+    emoji: text(entry.emoji),
+    created: typeof entry.created === 'number' ? entry.created : 0,
+  };
+}
+
+function isProfileId(id: unknown): id is string {
+  return id === FIRST_ID || (typeof id === 'string' && /^[a-z0-9]{4,16}$/.test(id));
+}
+
+function firstProfile(): Profile {
+  return { id: FIRST_ID, name: 'Me', color: '', emoji: '', created: 0 };
+}

@@ -1,0 +1,55 @@
+// @vitest-environment happy-dom
+
+import { expect, test, vi } from 'vitest';
+import { on } from '../events';
+import { ProfileStorage } from './profiles';
+import { guardStorage, whenStorageIsFull } from './storage-guard';
+
+/** A storage with room for a few characters. */
+function smallStorage(room: number): Storage {
+  const entries = new Map<string, string>();
+  const size = () => [...entries].reduce((sum, [key, value]) => sum + key.length + value.length, 0);
+  return {
+    get length() {
+      return entries.size;
+    },
+    key: (index) => [...entries.keys()][index] ?? null,
+    getItem: (key) => entries.get(key) ?? null,
+    removeItem: (key) => void entries.delete(key),
+    clear: () => entries.clear(),
+    setItem(key, value) {
+      const old = entries.get(key);
+      entries.set(key, value);
+      if (size() <= room) return;
+      if (old === undefined) entries.delete(key);
+      else entries.set(key, old);
+      throw new DOMException('full', 'QuotaExceededError');
+    },
+  };
+}
+
+test('a full storage makes room, then loses the write and says so once a minute', () => {
+  vi.useFakeTimers();
+  const storage = new ProfileStorage(smallStorage(100), '');
+  Object.defineProperty(window, 'localStorage', { value: storage, configurable: true });
+  guardStorage();
+  const lost: string[] = [];
+  on('plovik:storage-full', (key) => lost.push(key));
+
+  localStorage.setItem('plovik_i18n_snap', 'x'.repeat(80));
+  localStorage.setItem('list', 'y'.repeat(60));
+  expect(localStorage.getItem('list')).toHaveLength(60);
+  expect(localStorage.getItem('plovik_i18n_snap')).toBeNull();
+
+  // A helper that writes while the storage is full must not call for help again.
+  whenStorageIsFull(() => localStorage.setItem('statistics', 'z'.repeat(90)));
+  localStorage.setItem('big', 'b'.repeat(90));
+  localStorage.setItem('big', 'b'.repeat(90));
+  expect(lost).toHaveLength(1);
+  expect(localStorage.getItem('list')).toHaveLength(60);
+
+  vi.advanceTimersByTime(60_000);
+  localStorage.setItem('big', 'b'.repeat(90));
+  expect(lost).toHaveLength(2);
+  vi.useRealTimers();
+});

@@ -1,0 +1,46 @@
+import { byId } from '../elements';
+import { moveThroughMenu } from './menu-keys';
+
+/** Opens and closes the drop-down NAME-dropdown; answers how to close it. */
+export function setUpDropdown(name: string): () => void {
+  const [dropdown, trigger, menu] = ['dropdown', 'trigger', 'menu'].map((part) => byId(`${name}-${part}`));
+  const isOpen = () => dropdown?.classList.contains('open') === true;
+  const setOpen = (open: boolean) => {
+    // The focus would be lost with the menu.
+    if (!open && menu?.contains(document.activeElement)) trigger?.focus();
+    dropdown?.classList.toggle('open', open);
+    trigger?.setAttribute('aria-expanded', String(open));
+  };
+  const close = () => setOpen(false);
+  trigger?.setAttribute('aria-haspopup', 'listbox');
+  menu?.setAttribute('role', 'listbox');
+  trigger?.addEventListener('click', () => {
+    setOpen(!isOpen());
+    menu?.scrollIntoView({ block: 'nearest' });
+  });
+  dropdown?.addEventListener('keydown', (event) => menu && isOpen() && moveThroughMenu(menu, event));
+  document.addEventListener('click', ({ target }) => {
+    if (target instanceof Node && !dropdown?.contains(target)) close();
+  });
+  dropdown?.addEventListener('focusout', ({ relatedTarget }) => {
+    if (relatedTarget instanceof Node && !dropdown.contains(relatedTarget)) close();
+  });
+  // Ahead of whatever lies under the menu and closes with the same key.
+  const closeFirst = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isOpen()) return;
+    event.preventDefault();
+    close();
+  };
+  window.addEventListener('keydown', closeFirst, true);
+  return close;
+}
+
+/** Marks the chosen one of the menu's options. */
+export function markOption(name: string, value: string): void {
+  for (const option of byId(`${name}-menu`)?.querySelectorAll<HTMLElement>('.m3-dropdown-option') ?? []) {
+    const isChosen = option.dataset.value === value;
+    option.classList.toggle('selected', isChosen);
+    option.setAttribute('role', 'option');
+    option.setAttribute('aria-selected', String(isChosen));
+  }
+}

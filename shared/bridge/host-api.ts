@@ -1,0 +1,113 @@
+import type { MachineProfile } from '../machine';
+import type { ChannelAnswer, ChannelOf, Pushes } from './channels';
+import type { GoogleImportOptions, LooseRecord, Rect, SaveTextRequest, WelcomeDetail } from './records';
+
+/** How the page's side of the bridge reaches the host; arguments are coerced as the channel table tells. */
+export interface Wire {
+  send(channel: ChannelOf<'message'>, ...args: unknown[]): void;
+  ask<Name extends ChannelOf<'request'>>(channel: Name, ...args: unknown[]): Promise<ChannelAnswer<Name>>;
+  on<Name extends keyof Pushes>(channel: Name, listener: (...values: Pushes[Name]) => void): void;
+}
+
+/** What the bridge learns or does inside the page's own engine. */
+export interface PageSide {
+  isOwnFile: boolean;
+  serverToken: string;
+  machine: Partial<MachineProfile> | null;
+  isWindows: boolean;
+  setZoomFactor(factor: number): void;
+  getZoomFactor(): number;
+  trimMemory(): void;
+}
+
+export type HostApi = ReturnType<typeof createHostApi>;
+
+/** The page-wide object `hostAPI`. Subscriptions last as long as the page. */
+export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
+  const browser = {
+    state: () => ask('sb:state'),
+    shown: (visible: boolean) => send('sb:shown', visible),
+    bounds: (rect: Rect) => send('sb:bounds', rect),
+    cover: (covered: boolean) => ask('sb:cover', covered),
+    look: (script: string, tokens: string) => send('sb:look', script, tokens),
+    nav: (action: string, value?: string | number | null) => send('sb:nav', action, value),
+    onEnter: (listener: () => void) => on('sb:enter', listener),
+    onLeave: (listener: () => void) => on('sb:leave', listener),
+    onState: (listener: (state: LooseRecord) => void) => on('sb:state', listener),
+  };
+
+  return {
+    serverToken: page.serverToken,
+    machine: page.machine,
+    getAppIcon: () => ask('get-app-icon'),
+    setAppIcon: (id: string) => ask('set-app-icon', id),
+    minimizeWindow: () => send('window-minimize'),
+    maximizeWindow: () => send('window-maximize'),
+    closeWindow: () => send('window-close'),
+    selvoUpdate: {
+      status: () => ask('selvo-update-status'),
+      check: () => ask('selvo-update-check'),
+      restart: () => send('selvo-update-restart'),
+      download: () => send('selvo-update-download'),
+      onChange: (listener: (...values: Pushes['selvo-update']) => void) => on('selvo-update', listener),
+    },
+    selvoOpen: (where: string, code?: string, sitePage?: string) => send('selvo-open', where, code, sitePage),
+    selvoFilm: (action: string) => send('selvo-film', action),
+    selvoFilmSignIn: (code: string) => send('selvo-film-signin', code),
+    selvoFilmCover: (covered: boolean) => ask('selvo-film-cover', covered),
+    selvoFilmLook: (look: object | null) => send('selvo-film-look', look),
+    selvoFilmProfile: (profile: string) => send('selvo-film-profile', profile),
+    selvoAudienceOff: (off: boolean) => send('selvo-audience-off', off),
+    selvoFilmPrefs: (prefs: object | null) => send('selvo-film-prefs', prefs),
+    selvoFilmPrefsRead: () => ask('selvo-film-prefs-read'),
+    onSelvoFilmState: (listener: (state: LooseRecord) => void) => on('selvo-film-state', listener),
+    browser: page.isOwnFile ? browser : null,
+    selvoMusicNow: (track: object | null, playing: boolean) => send('selvo-music-now', track, playing),
+    getServerPort: () => ask('get-server-port'),
+    getGpuCompositing: () => ask('get-gpu-compositing'),
+    pickMedia: () => ask('pick-media'),
+    importAudioFiles: (options?: { folder?: boolean }) => ask('import-audio-files', options),
+    onWindowVisibility: (listener: (visible: boolean) => void) => on('window-visibility', listener),
+    setZoomFactor: page.setZoomFactor,
+    getZoomFactor: page.getZoomFactor,
+    getCacheSize: () => ask('get-cache-size'),
+    clearCache: () => ask('clear-cache'),
+    getDataDir: () => ask('get-data-dir'),
+    pickDataDir: () => ask('pick-data-dir'),
+    setDataDir: (dir: string, move: boolean) => ask('set-data-dir', { dir, move }),
+    getDownloadDir: () => ask('get-download-dir'),
+    pickDownloadDir: () => ask('pick-download-dir'),
+    setDownloadDir: (dir: string) => ask('set-download-dir', { dir }),
+    resetDownloadDir: () => ask('set-download-dir', { reset: true }),
+    restartApp: () => send('restart-app'),
+    setTrayOnClose: (enabled: boolean) => send('set-tray-on-close', enabled),
+    getAppVersion: () => ask('get-app-version'),
+    getHwAccel: () => ask('get-hw-accel'),
+    setHwAccel: (enabled: boolean) => send('set-hw-accel', enabled),
+    trimMemory: page.trimMemory,
+    onMediaCommand: (listener: (...values: Pushes['media-command']) => void) => on('media-command', listener),
+    toggleMiniWindow: () => ask('toggle-mini-window'),
+    setMiniLyrics: (enabled: boolean) => ask('set-mini-lyrics', enabled),
+    isWindows: page.isWindows,
+    setMediaKeys: (enabled: boolean) => send('set-media-keys', enabled),
+    mediaKeysActive: () => send('media-keys-active'),
+    welcomeFinish: (detail: WelcomeDetail) => send('welcome-finish', detail),
+    onWelcomeResult: (listener: (detail: WelcomeDetail) => void) => on('welcome-result', listener),
+    getLauncherInfo: () => ask('launcher-info'),
+    discordPresenceUpdate: (activity: object) => send('discord-presence-update', activity),
+    discordPresenceClear: () => send('discord-presence-clear'),
+    discordFilmConfig: (config: object | null) => send('discord-film-config', config),
+    openExternal: (address: string) => send('open-external', address),
+    logError: (level: string, message: string, stack?: string | null) =>
+      send('log-error', { level, message, stack }),
+    openLogsFolder: () => send('open-logs-folder'),
+    getDiagnostics: () => ask('get-diagnostics'),
+    copyText: (text: string) => ask('copy-text', text),
+    getAudioOutputInfo: () => ask('get-audio-output-info'),
+    googleLogin: (profile: string) => ask('google-login', profile),
+    googleLogout: (profile: string) => ask('google-logout', profile),
+    googleAuthStatus: (profile: string) => ask('google-auth-status', profile),
+    googleImportLibrary: (options: GoogleImportOptions) => ask('google-import-library', options),
+    saveTextFile: (request: SaveTextRequest) => ask('save-text-file', request),
+  };
+}

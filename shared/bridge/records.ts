@@ -1,0 +1,91 @@
+/** The records that travel between the pages and the host. Types only: pages import them too. */
+
+export type { AudioOutputInfo } from '../api';
+
+/** A record whose fields only its reader knows, and checks. */
+export type LooseRecord = Record<string, unknown>;
+
+export interface FolderInfo {
+  dir: string;
+  /** The folder used while none is chosen; null where the system has no download folder. */
+  defaultDir: string | null;
+  isCustom: boolean;
+}
+
+export type FolderChangeResult =
+  { ok: true; dir: string | null; moved?: boolean; reset?: true } | { ok: false; error: string };
+
+/** Bytes. */
+export interface CacheSize {
+  audio: number;
+  web: number;
+}
+
+/** What the first-run page hands to the music page. Skipping it hands over `skipped` alone. */
+export interface WelcomeDetail {
+  skipped?: boolean;
+  theme?: { preset: string; h: number; b: number; s: number };
+  toggles?: Record<string, boolean>;
+  background?: string | null;
+  discord?: boolean;
+  launcher?: boolean;
+  spotify?: {
+    url: string;
+    name: string;
+    tracks: { title: string; artist: string; duration: number }[];
+  } | null;
+}
+
+export interface LauncherInfo {
+  platform: string;
+  canInstall: boolean;
+  installed: boolean;
+  /** Why it can't be installed; empty when it can. */
+  reason: string;
+}
+
+export interface UpdateStatus {
+  running: string;
+  ready: string | null;
+  native: string | null;
+  checking: boolean;
+  downloading: string | null;
+  failed: boolean;
+  checked: boolean;
+  off: boolean;
+  installer?: boolean;
+  mac?: boolean;
+  page?: string;
+}
+
+export type ImportedAudioFile =
+  | { id: string; file: string; ext: string; name: string }
+  | { rejected: string; why: 'format' | 'empty' | 'too_big' | 'not_audio' | 'too_much' };
+
+export interface SaveTextRequest {
+  content: string;
+  kind: 'backup' | 'playlists';
+  defaultName: string;
+}
+
+export type SaveTextResult = { success: true } | { canceled: true } | { success: false; error: string };
+
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface GoogleImportOptions {
+  profile: string;
+  platform: 'youtube' | 'ytmusic';
+  doLikes: boolean;
+  doPlaylists: boolean;
+}
+
+export type GoogleImportResult =
+  | { success: true; likes: unknown[]; playlists: unknown[] }
+  | { success: false; code?: string; error: string };
+
+export type MediaCommand = 'toggle' | 'next' | 'prev' | 'stop';

@@ -1,0 +1,83 @@
+/** The first-run page: five steps to a player of one's own, which can be skipped at any moment. */
+
+import type { WelcomeDetail } from '../../shared/bridge/channels';
+import { setUpRipples, store } from './controls';
+import { drawFirstShape, startShape } from './hero-shape';
+import { playIntro } from './intro';
+import { setUpLauncherStep } from './launcher-step';
+import { setUpPlaylistStep } from './playlist-step';
+import { setUpSteps } from './steps';
+import { setUpStyleStep } from './style-step';
+import { setUpSwitchesStep } from './switches-step';
+
+const READY_MS = 700;
+const CLOSE_MS = 500;
+const SKIP_MS = 450;
+/** The shape rests a moment when its step comes back. */
+const SHAPE_DELAY_MS = 600;
+
+document.addEventListener('DOMContentLoaded', start);
+
+function start(): void {
+  drawFirstShape();
+  void playIntro();
+  setUpRipples();
+  const look = setUpStyleStep();
+  const switches = setUpSwitchesStep();
+  const launcher = setUpLauncherStep();
+  const playlist = setUpPlaylistStep();
+  const resumeShape = () => startShape(SHAPE_DELAY_MS);
+  setUpSteps(resumeShape);
+  document.addEventListener('visibilitychange', resumeShape);
+  wireWindowButtons();
+
+  let finished = false;
+  const finish = async () => {
+    if (finished) return;
+    finished = true;
+    await playlist.lookUpLeftOver();
+    showReady();
+    const detail: WelcomeDetail = {
+      theme: look(),
+      ...switches(),
+      discord: false,
+      launcher: launcher(),
+      spotify: playlist.found(),
+    };
+    store('plovik_welcome_theme', JSON.stringify(detail.theme));
+    store('plovik_welcome_done', '1');
+    // The music page grows out of this page's colour, and is light or dark before the host hands the answer over.
+    store('plovik_boot_bg', getComputedStyle(document.body).backgroundColor);
+    store('plovik_theme_mode', look().b < 50 ? 'dark' : 'light');
+    setTimeout(() => {
+      closeCard();
+      // For scripts beside the page's own.
+      dispatchEvent(new CustomEvent('plovik:welcome-done', { detail }));
+      setTimeout(() => window.hostAPI?.welcomeFinish(detail), CLOSE_MS);
+    }, READY_MS);
+  };
+  document.getElementById('btn-finish')?.addEventListener('click', () => void finish());
+  document.getElementById('btn-skip')?.addEventListener('click', () => {
+    if (finished) return;
+    finished = true;
+    closeCard();
+    setTimeout(() => window.hostAPI?.welcomeFinish({ skipped: true }), SKIP_MS);
+  });
+}
+
+function showReady(): void {
+  document.getElementById('btn-finish-text')?.replaceChildren('Tout est prêt !');
+  document.querySelector('#btn-finish use')?.setAttribute('href', '#i-check');
+}
+
+function closeCard(): void {
+  document.getElementById('wiz-card')?.classList.add('closing');
+}
+
+function wireWindowButtons(): void {
+  const { hostAPI } = window;
+  const [minimize, close] = ['btn-minimize', 'btn-close'].map((id) => document.getElementById(id));
+  minimize?.addEventListener('click', () => hostAPI?.minimizeWindow());
+  close?.addEventListener('click', () => hostAPI?.closeWindow());
+  for (const button of [minimize, close]) button?.classList.toggle('hidden', !hostAPI);
+}

@@ -1,0 +1,63 @@
+/** Step 3: four switches, stored as they are pressed, and a background of one's own. */
+
+import { byId } from '../../page/shell/elements';
+import { pressSwitch, store } from './controls';
+
+export interface SwitchesAnswer {
+  toggles: Record<string, boolean>;
+  background: string | null;
+}
+
+export function setUpSwitchesStep(): () => SwitchesAnswer {
+  const answer: SwitchesAnswer = { toggles: {}, background: null };
+  const pick = byId('btn-pick-bg');
+
+  for (const control of document.querySelectorAll<HTMLElement>('[role="switch"][data-key]')) {
+    const key = control.dataset.key ?? '';
+    answer.toggles[key] = control.getAttribute('aria-checked') === 'true';
+    control.addEventListener('click', () => {
+      const on = pressSwitch(control);
+      answer.toggles[key] = on;
+      store(key, on ? '1' : '0');
+      if (key === 'plovik_no_hand_cursor') document.body.classList.toggle('no-hand-cursor', on);
+      if (key === 'plovik_custom_bg_enabled') pick?.classList.toggle('hidden', !on);
+    });
+  }
+
+  const pickBackground = async () => {
+    const address = await pickMedia().catch(() => null);
+    if (!address) return;
+    answer.background = address;
+    store('plovik_welcome_bg', address);
+    byId('wiz-bg-text')?.replaceChildren(fileName(address));
+  };
+  pick?.addEventListener('click', () => void pickBackground());
+  return () => answer;
+}
+
+/** Outside the application the page's own file chooser serves; its address then carries the file's name. */
+function pickMedia(): Promise<string | null> {
+  if (window.hostAPI) return window.hostAPI.pickMedia();
+  return new Promise((resolve) => {
+    const chooser = document.createElement('input');
+    chooser.type = 'file';
+    chooser.accept = 'image/*,video/*';
+    chooser.addEventListener('cancel', () => resolve(null));
+    chooser.addEventListener('change', () => {
+      const file = chooser.files?.[0];
+      resolve(file ? `${URL.createObjectURL(file)}#${file.name}` : null);
+    });
+    chooser.click();
+  });
+}
+
+export function fileName(address: string): string {
+  const mark = address.lastIndexOf('#');
+  if (mark !== -1) return address.slice(mark + 1);
+  const name = address.replace(/\?.*$/, '').split(/[/\\]/).at(-1) ?? '';
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}
