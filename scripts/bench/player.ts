@@ -8,7 +8,7 @@ import { catalogue, type Upload } from '../../tests/world/catalogue';
 import { world } from '../../tests/world/control';
 import { soundFile } from '../../tests/world/media';
 import { emptyApplication } from './empty';
-import { type Figure, median } from './figure';
+import { type Figure, median, times } from './figure';
 import { longList } from './long-list';
 import { processorTimeOf } from './processes';
 
@@ -156,6 +156,7 @@ async function playBare(address: string): Promise<number> {
 /** How long people hold a mouse button down. */
 const PRESS_MS = 80;
 const PLAYING_S = 60;
+const PIECES = 10;
 /** By then the song has been copied to the disk, which is no part of playing it. */
 const COPIED_S = 20;
 
@@ -173,11 +174,15 @@ async function playingCost({ player, bare }: Pair): Promise<Figure[]> {
     void audio?.play();
   }, `https://${BARE_HOST}/song`);
 
+  const read = () => [player, bare].map((application) => processorTimeOf(application.process.pid));
+  // In short pieces, since now and then the engine's silent loudspeaker works for seconds to catch up.
   const compare = async (): Promise<number> => {
-    const read = () => [player, bare].map((application) => processorTimeOf(application.process.pid));
-    const before = read();
-    await wait(PLAYING_S * 1000);
-    const [ours = 0, plain = 1] = read().map((after, index) => after - (before[index] ?? 0));
+    const pieces = await times(PIECES, async () => {
+      const before = read();
+      await wait((PLAYING_S / PIECES) * 1000);
+      return read().map((after, index) => after - (before[index] ?? 0));
+    });
+    const [ours = 0, plain = 1] = [0, 1].map((index) => median(pieces.map((piece) => piece[index] ?? 0)));
     return ours / plain;
   };
   const against = 'a bare audio element';
