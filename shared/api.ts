@@ -1,3 +1,4 @@
+import type { DiscoverFeed, HotPicks, VibeProfile, VibeRequest } from './recommendations';
 import type { Platform, Track } from './track';
 
 /**
@@ -55,6 +56,16 @@ export interface ApiRoutes {
   'POST /api/track-analysis': { body: { id: string; analysis: unknown }; answer: Done | Failure };
 
   'POST /api/radio': { body: RadioRequest; answer: { success: true; tracks: Track[] } | Failure };
+  'POST /api/vibe': {
+    body: VibeRequest;
+    answer: { success: true; profile: VibeProfile; tracks: Track[] } | Failure;
+  };
+  'POST /api/discover': {
+    body: { history: readonly Track[]; favorites: readonly Track[] };
+    answer: (Done & DiscoverFeed) | Failure;
+  };
+  'GET /api/trending': { answer: { success: boolean; tracks: Track[] } };
+  'GET /api/hot': { query: { limit?: number }; answer: (Done & HotPicks) | { success: false } };
 }
 
 export type ApiRoute = keyof ApiRoutes;
