@@ -54,7 +54,7 @@ export function refreshMeshCover(): void {
 
 async function takeCoverColours(): Promise<void> {
   const cover = getAdv('mesh_cover_color', false) ? coverOnShow() : '';
-  const colours = cover ? await getCoverDominantColors(cover).catch(() => null) : null;
+  const colours = cover ? await getCoverDominantColors(cover) : null;
   if (cover && (!colours || cover !== coverOnShow())) return;
   coverColours = colours && [colorToHex(colours[0]), colorToHex(colours[1])];
   repaintMesh();
