@@ -4,6 +4,15 @@ import { StringDecoder } from 'node:string_decoder';
 /** The largest JSON body that a route takes, in characters. */
 export const MAX_BODY_LENGTH = 2 * 1024 * 1024;
 
+/** Far more than any request needs, and far less than what can't be written out again. */
+const DEEPEST_BODY = 32;
+
+/** An object with such a key throws when it is used as a text or a number, or changes what it is merged into. */
+const HOSTILE_KEYS = new Set(['__proto__', 'toString', 'valueOf']);
+
+/** A route throws it before it has changed anything; the server answers it with a 400. */
+export class BadRequest extends Error {}
+
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
   response.writeHead(status, { 'Content-Type': 'application/json' });
   response.end(JSON.stringify(body));
@@ -43,19 +52,64 @@ export function readRequestBody(
   });
 }
 
-/** The body's JSON object, an empty one for an empty body; null when there is nothing left to do. */
+/** The JSON in a request's text; fails with `BadRequest` unless it is safe to use and to keep. */
+export function parseRequestJson(text: string): unknown {
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch {
+    throw new BadRequest('The request holds no JSON');
+  }
+  refuseHostile(value, DEEPEST_BODY);
+  return value;
+}
+
+function refuseHostile(value: unknown, levelsLeft: number): void {
+  if (typeof value !== 'object' || value === null) return;
+  if (!levelsLeft) throw new BadRequest('The request is nested too deeply');
+  for (const [key, member] of Object.entries(value)) {
+    if (HOSTILE_KEYS.has(key)) throw new BadRequest(`The request must not hold "${key}"`);
+    refuseHostile(member, levelsLeft - 1);
+  }
+}
+
+export type Fields = Record<string, unknown>;
+
+/**
+ * The body's JSON object, an empty one for an empty body; null when there is nothing left to do. Any other body
+ * fails with `BadRequest`.
+ */
 export async function readJsonBody(
   request: IncomingMessage,
   response: ServerResponse,
-): Promise<Record<string, unknown> | null> {
+): Promise<Fields | null> {
   const text = await readRequestBody(request, response);
   if (text === null) return null;
-  try {
-    const value: unknown = JSON.parse(text || '{}');
-    if (typeof value === 'object' && value !== null) return { ...value };
-  } catch {
-    // Answered like any other body that holds no object.
-  }
-  sendJson(response, 400, { success: false, error: 'The request holds no JSON object' });
-  return null;
+  const value = parseRequestJson(text || '{}');
+  if (!isFields(value)) throw new BadRequest('The request holds no JSON object');
+  return value;
+}
+
+export function isFields(value: unknown): value is Fields {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+// ---- The fields of a body. One that is left out or null is empty; one of another kind fails with `BadRequest`.
+
+export function textField(body: Fields, name: string): string {
+  const value = body[name] ?? '';
+  if (typeof value !== 'string') throw new BadRequest(`"${name}" must be a text`);
+  return value;
+}
+
+export function numberField(body: Fields, name: string): number | undefined {
+  const value = body[name] ?? undefined;
+  if (value === undefined || (typeof value === 'number' && Number.isFinite(value))) return value;
+  throw new BadRequest(`"${name}" must be a number`);
+}
+
+export function listField(body: Fields, name: string): unknown[] {
+  const value = body[name] ?? [];
+  if (!Array.isArray(value)) throw new BadRequest(`"${name}" must be a list`);
+  return value;
 }

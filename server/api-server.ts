@@ -1,6 +1,6 @@
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { sendJson, sendText } from './answers';
+import { BadRequest, sendJson, sendText } from './answers';
 import { log, PORT, setLivePort, tokenMatches } from './core';
 
 /** One request as the routes see it. */
@@ -80,6 +80,10 @@ export class ApiServer {
       if (!mayPass(request, path, query)) return refuse(response);
       if (!(await this.router({ request, response, path, query }))) sendText(response, 404, 'Not found');
     } catch (error) {
+      if (error instanceof BadRequest && !response.headersSent) {
+        log('warn', `Bad request: ${path}`, error.message);
+        return sendJson(response, 400, { success: false, error: error.message });
+      }
       log('error', `Request handler error: ${path}`, error);
       if (response.writableEnded) return;
       // Half an answer can't be mended: the client must see that it broke off.
@@ -115,6 +119,7 @@ function mayPass({ headers }: IncomingMessage, path: string, query: Query): bool
 
 function readQuery(text: string): Query {
   const query: Query = Object.create(null);
-  for (const [name, value] of new URLSearchParams(text)) query[name] = value;
+  // A title may bring a NUL along, which neither a file's name nor a program's argument can hold.
+  for (const [name, value] of new URLSearchParams(text)) query[name] = value.replaceAll('\0', '');
   return query;
 }

@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http';
-import { readRequestBody, sendJson, sendText } from './answers';
+import { parseRequestJson, readRequestBody, sendJson } from './answers';
 import type { Call } from './api-server';
 
 /** A listener that has stopped reading is let go once so much waits for it; it may come back. */
@@ -14,12 +14,7 @@ const listeners = new Set<ServerResponse>();
 export async function handleState({ request, response }: Call): Promise<void> {
   const body = await readRequestBody(request, response);
   if (body === null) return;
-  let state: unknown;
-  try {
-    state = JSON.parse(body);
-  } catch {
-    return sendText(response, 400);
-  }
+  const state = parseRequestJson(body);
   currentAppState = state;
   for (const listener of listeners) {
     listener.write(frame(state));
@@ -29,12 +24,14 @@ export async function handleState({ request, response }: Call): Promise<void> {
 }
 
 /** The feed for programs beside the application: the state of the moment, then every new one. */
-export function handleLyricsStream({ response }: Call): void {
+export function handleLyricsStream({ request, response }: Call): void {
   response.writeHead(200, {
     'Content-Type': 'text/event-stream',
     'Cache-Control': 'no-cache',
     Connection: 'keep-alive',
   });
+  // Its headers would wait for a first line that is never sent.
+  if (request.method === 'HEAD') return void response.end();
   response.write(frame(currentAppState));
   listeners.add(response);
   response.on('close', () => listeners.delete(response));

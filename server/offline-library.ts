@@ -98,6 +98,7 @@ function refuse(response: ServerResponse): void {
 async function remove(file: string): Promise<boolean> {
   return rm(file, { force: true }).then(
     () => true,
-    () => false,
+    // Some songs have an address as their id, which is too long to have named a file.
+    (error) => error.code === 'ENAMETOOLONG',
   );
 }

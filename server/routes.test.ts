@@ -56,7 +56,7 @@ test('programs that listen hear at once what plays, and then every change', asyn
 
   expect((await ask('POST', '/api/state', '{"word":"sea\\nside"}')).status).toBe(200);
   expect(await first.next()).toBe('data: {"word":"sea\\nside"}\n\n');
-  expect(await ask('POST', '/api/state', '{"word":')).toEqual({ status: 400, body: '' });
+  expect(await ask('POST', '/api/state', '{"word":')).toMatchObject({ status: 400 });
 
   const second = await listen();
   expect(await second.next()).toBe('data: {"word":"sea\\nside"}\n\n');

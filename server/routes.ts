@@ -40,7 +40,7 @@ interface Route {
   serve: (call: Call) => void | Promise<void>;
 }
 
-const routes: Route[] = [
+export const routes: Route[] = [
   { path: '/api/search', serve: handleSearch },
 
   { path: '/api/stream-info', serve: handleStreamInfo },

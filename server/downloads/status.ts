@@ -1,6 +1,5 @@
-import { readRequestBody, sendJson } from '../answers';
+import { listField, readJsonBody, sendJson } from '../answers';
 import type { Call } from '../api-server';
-import { safeJsonParse } from '../core';
 import { findCachedFile } from '../songs/song-cache';
 import { findDownloadedFile, getDownloadsDir } from './download-folder';
 
@@ -8,12 +7,11 @@ const MOST_SONGS = 500;
 
 /** Tells of each song in a list whether it is on this device already. */
 export async function handleDownloadedStatus({ request, response }: Call): Promise<void> {
-  const body = await readRequestBody(request, response);
-  if (body === null) return;
-  const { tracks, filesOnly } = safeJsonParse(body, {}) as { tracks?: unknown; filesOnly?: unknown };
-  const songs = Array.isArray(tracks) ? tracks.slice(0, MOST_SONGS) : [];
+  const body = await readJsonBody(request, response);
+  if (!body) return;
+  const songs = listField(body, 'tracks').slice(0, MOST_SONGS);
   const dir = getDownloadsDir();
-  const downloaded = await Promise.all(songs.map((song) => isOnDevice(song, dir, Boolean(filesOnly))));
+  const downloaded = await Promise.all(songs.map((song) => isOnDevice(song, dir, Boolean(body.filesOnly))));
   sendJson(response, 200, { success: true, downloaded });
 }
 

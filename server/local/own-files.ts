@@ -1,9 +1,17 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
-import type { LibraryAddition } from '../../shared/api';
 import { extensionOf } from '../../shared/audio-file-check';
 import type { Track } from '../../shared/track';
-import { readJsonBody, sendJson, sendText } from '../answers';
+import {
+  type Fields,
+  isFields,
+  listField,
+  numberField,
+  readJsonBody,
+  sendJson,
+  sendText,
+  textField,
+} from '../answers';
 import type { Call } from '../api-server';
 import { core, ownAddress } from '../core';
 import { sendFileWithRange } from '../file-range';
@@ -29,21 +37,17 @@ export async function handleLibrary({ response }: Call): Promise<void> {
 export async function handleLibraryAdd({ request, response }: Call): Promise<void> {
   const body = await readJsonBody(request, response);
   if (!body) return;
-  const given: Partial<LibraryAddition>[] = Array.isArray(body.items) ? body.items : [];
+  const given = listField(body, 'items').filter(isFields);
   // One time for all: an album's songs keep their order in the list.
   const now = Date.now();
   const items = await Promise.all(given.map((addition) => itemFrom(addition, now)));
   const added = items.filter((item) => item !== null);
   for (const item of added) libraryIndex.set(item.id, item);
-  saveLibrary();
+  if (added.length) saveLibrary();
   sendJson(response, 200, { success: true, count: added.length });
 }
 
-async function itemFrom(
-  addition: Partial<LibraryAddition> | null,
-  addedAt: number,
-): Promise<LibraryItem | null> {
-  const { id, file, name, ext } = addition ?? {};
+async function itemFrom({ id, file, name, ext }: Fields, addedAt: number): Promise<LibraryItem | null> {
   if (typeof id !== 'string' || !id || id === '__proto__') return null;
   if (typeof file !== 'string' || !COPIED_FILE.test(file)) return null;
   const found = await stat(path.join(core.libraryDir, file)).catch(() => null);
@@ -72,9 +76,10 @@ export function namesFrom(fileName: string): { title: string; artist: string } {
 export async function handleLibraryUpdate({ request, response }: Call): Promise<void> {
   const body = await readJsonBody(request, response);
   if (!body) return;
-  const item = libraryIndex.get(String(body.id));
-  if (item && Number.isFinite(body.duration)) {
-    item.duration = Number(body.duration);
+  const item = libraryIndex.get(textField(body, 'id'));
+  const duration = numberField(body, 'duration');
+  if (item && duration !== undefined) {
+    item.duration = duration;
     saveLibrary();
   }
   sendJson(response, 200, { success: true });
@@ -83,7 +88,7 @@ export async function handleLibraryUpdate({ request, response }: Call): Promise<
 export async function handleLibraryRemove({ request, response, query }: Call): Promise<void> {
   const body = await readJsonBody(request, response);
   if (!body) return;
-  const item = libraryIndex.get(String(body.id ?? query.id));
+  const item = libraryIndex.get(textField(body, 'id') || (query.id ?? ''));
   if (item) {
     await rm(path.join(core.libraryDir, item.file), { force: true }).catch(() => {});
     libraryIndex.delete(item.id);

@@ -1,4 +1,4 @@
-import { readJsonBody, sendJson } from '../answers';
+import { readJsonBody, sendJson, textField } from '../answers';
 import type { Call } from '../api-server';
 import { cleanTrackId } from '../core';
 import { saveTrackMetadata, trackMetadataIndex } from '../state-files';
@@ -11,7 +11,7 @@ export async function handleTrackAnalysis({ request, response, query }: Call): P
   }
   const body = await readJsonBody(request, response);
   if (!body) return;
-  const { id, analysis } = body;
-  if (typeof id === 'string' && analysis) saveTrackMetadata(cleanTrackId(id), { analysis });
+  const id = cleanTrackId(textField(body, 'id'));
+  if (body.analysis) saveTrackMetadata(id, { analysis: body.analysis });
   sendJson(response, 200, { success: true });
 }

@@ -26,6 +26,7 @@ export { core, stopServer };
 interface Options {
   method?: string;
   headers?: OutgoingHttpHeaders;
+  body?: string;
 }
 
 /** Asks a route as the page does. */
@@ -50,13 +51,13 @@ export async function askJson<T>(
 export function open(
   path: string,
   query: Record<string, string>,
-  { method = 'GET', headers }: Options = {},
+  { method = 'GET', headers, body }: Options = {},
 ): Promise<http.IncomingMessage> {
   const search = new URLSearchParams({ ...query, t: getServerToken() });
   return new Promise((resolve, reject) => {
     http
       .request(`http://127.0.0.1:${livePort()}${path}?${search}`, { method, headers, agent: false }, resolve)
       .on('error', reject)
-      .end();
+      .end(body);
   });
 }
