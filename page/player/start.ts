@@ -4,6 +4,7 @@
  */
 
 import { isSameTrack } from '../../shared/songs/track-id';
+import { isVideoId } from '../../shared/songs/video-id';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { el } from '../shell/elements';
 import { emit } from '../shell/events';
@@ -38,8 +39,6 @@ interface Start {
 
 /** Going through one of these, people want the next song rather than a message when one can't be played. */
 const SKIP_CONTEXTS = new Set(['playlist', 'favorites', 'album', 'queue', 'history', 'local', 'artist']);
-
-const VIDEO_ID = /^[\w-]{11}$/;
 
 /** Albums look their other songs up while the first one plays; a new number tells them to stop. */
 export let currentAlbumPlayRunId = 0;
@@ -121,7 +120,7 @@ function showTrack(track: QueuedTrack): void {
 }
 
 async function findSound(track: QueuedTrack): Promise<void> {
-  if (track.platform === 'local' && VIDEO_ID.test(track.id)) {
+  if (track.platform === 'local' && isVideoId(track.id)) {
     const token = state.loadToken;
     const isHere = await localFileHere(track.id);
     if (token !== state.loadToken) return;

@@ -1,11 +1,12 @@
 import { withoutTopic } from '../../shared/library-rules';
+import { isVideoId } from '../../shared/songs/video-id';
 import type { Track } from '../../shared/track';
 import { origins } from '../outside/origins';
 import { watchAddress } from '../stream/youtube-address';
 import { executeYtDlp } from '../stream/ytdlp';
 import { markCached } from './cached-songs';
 import { type FlatEntry, flatThumbnail, readFlatEntries } from './flat-entry';
-import { channelId, isVideoId, stillAddress } from './youtube-ids';
+import { channelId, stillAddress } from './youtube-ids';
 import {
   isYtmResting,
   noteYtmFailure,

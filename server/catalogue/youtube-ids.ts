@@ -1,15 +1,10 @@
 import { origins } from '../outside/origins';
 
 export const CHANNEL_ID = /^UC[A-Za-z0-9_-]{22}$/;
-export const VIDEO_ID = /^[A-Za-z0-9_-]{11}$/;
 
 /** The channel id as it came, or nothing when it has not the form of one. */
 export function channelId(value: unknown): string | undefined {
   return typeof value === 'string' && CHANNEL_ID.test(value) ? value : undefined;
-}
-
-export function isVideoId(value: unknown): value is string {
-  return typeof value === 'string' && VIDEO_ID.test(value);
 }
 
 /** YouTube's standard still of a video, for songs whose row brings no cover. */

@@ -1,8 +1,9 @@
 import { fold, nameKey, withoutTopic } from '../../shared/library-rules';
+import { isVideoId } from '../../shared/songs/video-id';
 import type { Track } from '../../shared/track';
 import { watchAddress } from '../stream/youtube-address';
 import { at, findAll, listAt, textAt } from './json';
-import { channelId, isVideoId, stillAddress } from './youtube-ids';
+import { channelId, stillAddress } from './youtube-ids';
 import {
   artistRuns,
   bulletParts,
@@ -16,7 +17,7 @@ import {
   withPictureSize,
 } from './ytm-answer';
 
-export { CHANNEL_ID, channelId, VIDEO_ID } from './youtube-ids';
+export { CHANNEL_ID, channelId } from './youtube-ids';
 export { artistRuns, type CreditedArtist, explicitBadge } from './ytm-answer';
 export { nameKey };
 

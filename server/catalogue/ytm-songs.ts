@@ -1,6 +1,7 @@
 import { isExplicitText, withoutTopic } from '../../shared/library-rules';
+import { isVideoId } from '../../shared/songs/video-id';
 import { at, listAt } from './json';
-import { isVideoId, stillAddress } from './youtube-ids';
+import { stillAddress } from './youtube-ids';
 import {
   artistRuns,
   bulletParts,

@@ -1,3 +1,4 @@
+import { isVideoId } from '../../shared/songs/video-id';
 import { core, log, safeJsonParse } from '../core';
 import { guardedFetch, readBody } from '../outside/guarded-fetch';
 import { origins } from '../outside/origins';
@@ -69,7 +70,8 @@ async function findFastStream(video: string): Promise<string | null> {
 
 /** The id in an address of a video, or the text itself when it is one. */
 export function videoId(text: string): string | null {
-  return /(?:v=|youtu\.be\/|\/shorts\/|^)([\w-]{11})(?=[&?#]|$)/.exec(text)?.[1] ?? null;
+  const id = /(?:v=|youtu\.be\/|\/shorts\/|^)([\w-]{11})(?=[&?#]|$)/.exec(text)?.[1];
+  return isVideoId(id) ? id : null;
 }
 
 export async function lookup(video: string): Promise<FastStream | null> {

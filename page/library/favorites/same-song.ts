@@ -4,10 +4,10 @@
  */
 
 import type { SongLike } from '../../../shared/songs/track-id';
+import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
 import { remembering } from '../remembering';
 
-const VIDEO_ID = /^[\w-]{11}$/;
 const YOUTUBE_PREFIX = /^(?:youtube|ytmusic|ytm|yt):/i;
 const SOURCE_PREFIX = /^(?:youtube|ytmusic|ytm|yt|soundcloud|sc):/i;
 const YOUTUBE_ADDRESS =
@@ -100,7 +100,7 @@ export function dedupeFavoriteTracks(tracks: Track[]): Track[] {
 
 function videoIdOf({ id, videoId, url }: SongLike): string {
   const given = String(id || videoId || '').replace(YOUTUBE_PREFIX, '');
-  if (VIDEO_ID.test(given)) return given;
+  if (isVideoId(given)) return given;
   return YOUTUBE_ADDRESS.exec(url ?? '')?.[1] ?? '';
 }
 

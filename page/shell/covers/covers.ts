@@ -1,6 +1,7 @@
 /** Which pictures show a song, best first. Stored songs often carry no cover, or one that is gone. */
 
 import type { SongLike } from '../../../shared/songs/track-id';
+import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
 import { apiBase, apiUrl, tokenUrl } from '../api';
 import { artVariants, framesOf } from './cover-sizes';
@@ -16,7 +17,6 @@ type PicturedTrack = Track & {
 
 const OWN_SERVER = 'http://127.0.0.1:';
 const OWN_COVER = /^http:\/\/127\.0\.0\.1:\d+(\/api\/local-(?:cover|thumbnail)\?id=[^&]*)/;
-const VIDEO_ID = /^[\w-]{11}$/;
 const VIDEO_ADDRESS = /(?:youtube\.com\/(?:watch\?(?:[^#]*&)?v=|shorts\/)|youtu\.be\/)([\w-]{11})/i;
 
 export function getTrackThumbUrl(track: Track | null | undefined): string {
@@ -50,9 +50,9 @@ export function trackYoutubeId(track: SongLike): string {
   const { id = '', videoId = '', url } = track;
   const inAddress = VIDEO_ADDRESS.exec(url || videoId)?.[1];
   if (inAddress) return inAddress;
-  if (VIDEO_ID.test(videoId)) return videoId;
+  if (isVideoId(videoId)) return videoId;
   const isFromYoutube = platform ? ['youtube', 'ytmusic', 'yt'].includes(platform) : !url;
-  return isFromYoutube && VIDEO_ID.test(id) ? id : '';
+  return isFromYoutube && isVideoId(id) ? id : '';
 }
 
 /** The covers that the song names itself; the listener's own comes first. */
