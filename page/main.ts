@@ -10,6 +10,7 @@ import { setUpDesktop } from './desktop/set-up';
 import { setUpDiagnostics } from './imports/diagnostics';
 import { setUpDownloads } from './imports/download-dialog';
 import { setUpTools } from './imports/tools';
+import { getBlocks, isBlocked } from './library/blocks/blocks';
 import { migrateAddedAt } from './library/migration';
 import { setUpLibrary } from './library/set-up';
 import { applyFont } from './look/font';
@@ -70,7 +71,7 @@ async function start(): Promise<void> {
   findElements();
 
   applyStartSettings();
-  setUpPlayer();
+  setUpPlayer({ isBlocked, getBlocks });
   setUpLibrary();
   setUpLook();
   setUpUniverseTabs('music', showToast);

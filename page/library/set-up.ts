@@ -5,6 +5,7 @@ import { setUpSavedCovers } from '../shell/covers/saved-covers';
 import { on } from '../shell/events';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
+import { setUpBlockedSettings } from './blocks/blocked-settings';
 import { setUpFavorites, showFavorites, updateFavoriteIcon } from './favorites/favorites';
 import { setUpFavoritesView } from './favorites/favorites-view';
 import { dedupeFavoriteTracks } from './favorites/same-song';
@@ -33,6 +34,7 @@ export function setUpLibrary(): void {
   setUpSearch();
   setUpHome();
   setUpLocalFiles();
+  setUpBlockedSettings();
   showFavorites();
 
   on('plovik:song-shown', () => {

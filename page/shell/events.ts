@@ -9,6 +9,8 @@ export interface PageEvents {
   'plovik:storage-full': string;
   /** Favourites or playlists changed. */
   'plovik:library': undefined;
+  /** An artist or a song was blocked or unblocked. */
+  'plovik:blocks': undefined;
   /** The play queue changed. */
   'plovik:queue': undefined;
   /** Shuffle or repeat changed. */

@@ -1,0 +1,49 @@
+/** The list in Settings from which artists and songs are unblocked. */
+
+import { byId } from '../../shell/elements';
+import { on } from '../../shell/events';
+import { icon } from '../../shell/icons';
+import { whenShown } from '../../shell/layout/views';
+import { make } from '../../shell/widgets/make';
+import { showName } from '../../shell/widgets/show-name';
+import { I18N } from '../../shell/words';
+import { getBlocks, toggleBlockArtist, toggleBlockSong } from './blocks';
+
+function renderBlockedSettings(): void {
+  const list = byId('blocked-list');
+  if (!list) return;
+  const { artists, songs } = getBlocks();
+  const buttons = [
+    ...artists.map((name) => unblockButton(name, 'Artist', () => toggleBlockArtist(name))),
+    ...songs.map((song) => {
+      const name = [song.title, song.artist].filter(Boolean).join(' · ');
+      return unblockButton(name, 'Song', () => toggleBlockSong(song));
+    }),
+  ];
+  const focused = [...list.children].findIndex((button) => button === document.activeElement);
+  list.replaceChildren(...(buttons.length ? buttons : [nothingBlocked()]));
+  // The keyboard goes on from where the pressed button stood.
+  if (focused >= 0) (buttons[focused] ?? buttons.at(-1))?.focus();
+}
+
+function unblockButton(name: string, kind: string, unblock: () => void): HTMLElement {
+  const label = make('span', 'blocked-name');
+  showName(label, name);
+  const tag = make('span', 'blocked-kind');
+  I18N.text(tag, kind);
+  const button = make('button', 'chip-btn blocked-chip', label, tag, icon('close'));
+  button.title = 'Unblock';
+  button.addEventListener('click', unblock);
+  return button;
+}
+
+function nothingBlocked(): HTMLElement {
+  const note = make('p', 'setting-hint');
+  I18N.text(note, 'Nothing blocked. Block an artist or a song from its menu or the artist page.');
+  return note;
+}
+
+export function setUpBlockedSettings(): void {
+  whenShown('settings', renderBlockedSettings);
+  on('plovik:blocks', renderBlockedSettings);
+}

@@ -1,0 +1,61 @@
+/** Artists and songs that the player never chooses by itself. They still play when the listener picks them. */
+
+import {
+  type BlockedSong,
+  type BlockList,
+  isTrackBlocked,
+  toggleBlockedArtist,
+  toggleBlockedSong,
+} from '../../../shared/library-rules';
+import type { SongLike } from '../../../shared/songs/track-id';
+import { isRecord, safeArray } from '../../shell/base';
+import { emit } from '../../shell/events';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+
+const BLOCKED_ARTISTS_KEY = 'plovik_blocked_artists';
+const BLOCKED_SONGS_KEY = 'plovik_blocked_tracks';
+
+/** Every song of a queue is tested, and a linked device can change the lists without a word. */
+let blocksCache: { artistsText: string | null; songsText: string | null; blocks: BlockList } | null = null;
+
+export function getBlocks(): BlockList {
+  const artistsText = localStorage.getItem(BLOCKED_ARTISTS_KEY);
+  const songsText = localStorage.getItem(BLOCKED_SONGS_KEY);
+  if (blocksCache?.artistsText !== artistsText || blocksCache.songsText !== songsText) {
+    const artists = safeArray(BLOCKED_ARTISTS_KEY).filter((name) => typeof name === 'string');
+    const songs = safeArray(BLOCKED_SONGS_KEY).filter(isRecord).map(blockedSongOf);
+    blocksCache = { artistsText, songsText, blocks: { artists, songs } };
+  }
+  return blocksCache.blocks;
+}
+
+function blockedSongOf({ id, title, artist }: Record<string, unknown>): BlockedSong {
+  return { id: String(id ?? ''), title: String(title ?? ''), artist: String(artist ?? '') };
+}
+
+export function isBlocked(track: SongLike | null | undefined): boolean {
+  const blocks = getBlocks();
+  return blocks.artists.length + blocks.songs.length > 0 && isTrackBlocked(blocks, track);
+}
+
+export function toggleBlockArtist(name: string): void {
+  const { artists } = getBlocks();
+  const { list, blocked } = toggleBlockedArtist(artists, name);
+  if (list === artists) return;
+  saveBlocks(BLOCKED_ARTISTS_KEY, list);
+  showToast(Tm(blocked ? 'Blocked {0}: their songs are skipped' : 'Unblocked {0}', [name]));
+}
+
+export function toggleBlockSong(track: SongLike): void {
+  const { songs } = getBlocks();
+  const { list, blocked } = toggleBlockedSong(songs, track);
+  if (list === songs) return;
+  saveBlocks(BLOCKED_SONGS_KEY, list);
+  showToast(Tm(blocked ? 'Blocked "{0}": it is skipped' : 'Unblocked "{0}"', [track.title]));
+}
+
+function saveBlocks(key: string, list: readonly unknown[]): void {
+  localStorage.setItem(key, JSON.stringify(list));
+  emit('plovik:blocks');
+}
