@@ -32,6 +32,7 @@ import { beginBoot } from './shell/start/boot';
 import { reportUncaughtErrors } from './shell/start/error-report';
 import { OFTEN_SHOWN } from './shell/start/often-shown';
 import { addTokenToRequests } from './shell/start/request-token';
+import { runSteps } from './shell/start/steps';
 import { createState, readScale, state } from './shell/state';
 import { installProfiles } from './shell/storage/profiles';
 import { guardStorage } from './shell/storage/storage-guard';
@@ -61,37 +62,38 @@ async function start(): Promise<void> {
   keepWindowUnscrolled();
 
   createState(loadSoundSettings());
-  applyFont();
   followSearchPlatform(() => state.platform);
-  migrateAddedAt();
+  runSteps([applyFont, migrateAddedAt]);
 
   // The one wait. Everything after it runs in one go, so that no feature sees a half-wired page.
   await findServer();
   I18N.connect(apiBase());
   findElements();
 
-  applyStartSettings();
-  setUpPlayer({ isBlocked, getBlocks });
-  setUpLibrary();
-  setUpLook();
-  setUpUniverseTabs('music', showToast);
-  setUpShell();
-  setUpKeys();
-  setUpDesktop();
-  setUpTools();
-  setUpDownloads();
-  setUpDiagnostics();
-  mountAppsSettings();
-  showUpdates();
+  runSteps([
+    applyStartSettings,
+    () => setUpPlayer({ isBlocked, getBlocks }),
+    setUpLibrary,
+    setUpLook,
+    () => setUpUniverseTabs('music', showToast),
+    setUpShell,
+    setUpKeys,
+    setUpDesktop,
+    setUpTools,
+    setUpDownloads,
+    setUpDiagnostics,
+    mountAppsSettings,
+    showUpdates,
 
-  applyWelcomeResult();
-  restoreQueueState();
+    applyWelcomeResult,
+    restoreQueueState,
+  ]);
 
   window.PlovikCore = createCore();
   window.SelvoMusicCommand = handleMediaCommand;
   window.SelvoMusicSearch = searchMusic;
   window.SelvoUpdate = SelvoUpdate;
-  searchFromAddress();
+  runSteps([searchFromAddress]);
   performance.mark('plovik:ready');
   emit('plovik:ready');
 }

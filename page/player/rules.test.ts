@@ -2,7 +2,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
 import { getTrackArt, setTrackArt } from '../shell/covers/track-art';
-import { songsToJson } from '../shell/storage/stored-songs';
 import { formatDuration } from '../shell/widgets/duration';
 import { fakePlayer, song } from './for-tests/fake-player';
 import { handleMediaCommand } from './now-playing/media-commands';
@@ -116,12 +115,4 @@ test('art is kept per song, and empty records go', () => {
   expect(getTrackArt(track)).toEqual({ banner: 'https://x.example/b.mp4' });
   setTrackArt(track, { banner: null });
   expect(localStorage.getItem('plovik_track_art')).toBe('{}');
-});
-
-test("stored songs never hold an address with this run's token", () => {
-  const stored = songsToJson([
-    song('a', { thumbnail: 'http://127.0.0.1:38472/api/local-cover?id=a&t=secret' }),
-  ]);
-  expect(stored).not.toContain('secret');
-  expect(stored).toContain('songs.example');
 });

@@ -23,7 +23,7 @@ export function safeJson<T>(key: string, fallback: T): unknown | T {
   }
 }
 
-/** The stored list; our own pages wrote it, so its entries are taken as they are. */
+/** The stored list, its entries as they are. Lists of songs are read with `readSongs`, which cleans them. */
 export function safeArray<T>(key: string): T[] {
   const value = safeJson(key, null);
   return Array.isArray(value) ? value : [];

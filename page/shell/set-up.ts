@@ -14,13 +14,10 @@ import { setUpWindowButtons } from './layout/window';
 import { nameControls } from './settings/accessible-names';
 import { setUpSettingsFrame } from './settings/settings-frame';
 import { setUpSliderTicks } from './settings/slider-ticks';
-import { showToast } from './toasts';
-import { Tm } from './words';
+import { tellStorageFull } from './storage/stored-lists';
 
 export function setUpShell(): void {
-  on('plovik:storage-full', () => {
-    showToast(Tm('Storage is full: some changes could not be saved'), 'error');
-  });
+  on('plovik:storage-full', tellStorageFull);
 
   setUpWindowButtons();
   setUpViews();

@@ -4,7 +4,7 @@
  */
 
 import type { Track } from '../../shared/track';
-import { isRecord, readWhole, safeArray, safeJson } from './base';
+import { isRecord, readWhole, safeJson } from './base';
 import type {
   ArtistData,
   AudioSettings,
@@ -21,6 +21,7 @@ import type {
   ViewName,
   VisualEffects,
 } from './records';
+import { LIST_KEYS, readPlaylists, readSongs } from './storage/stored-songs';
 
 export interface State extends SoundState {
   // Navigation and search
@@ -202,9 +203,9 @@ function freshState(): OwnState {
     meshBrightness: readWhole('plovik_mesh_brightness', 100),
     appFont: readFont(),
     vfx: readEffects(),
-    favorites: safeArray<Track>('varnoli_favorites'),
-    history: safeArray<Track>('varnoli_history'),
-    playlists: safeArray<Playlist>('varnoli_playlists'),
+    favorites: readSongs(LIST_KEYS.favorites),
+    history: readSongs(LIST_KEYS.history),
+    playlists: readPlaylists(),
   };
 }
 

@@ -4,14 +4,10 @@ import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { songsToJson } from '../../shell/storage/stored-songs';
+import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
 import { showHearts } from '../songs/track-list';
 import { renderFavoritesView } from './favorites-view';
 import { SongIndex } from './same-song';
-
-const DRAW_FIRST_MS = 50;
-
-let saving = 0;
 
 interface Index {
   of: readonly Track[];
@@ -44,6 +40,7 @@ export function isFavorite(track: Track | null | undefined): boolean {
 /** Taking a song out takes out every copy of it. */
 export function toggleFavoriteTrack(track: Track | null | undefined): void {
   if (!track) return;
+  const before = state.favorites;
   const songs = currentIndex();
   const copies = new Set(songs.same(track));
   if (copies.size) {
@@ -55,8 +52,11 @@ export function toggleFavoriteTrack(track: Track | null | undefined): void {
     songs.add(favorite);
   }
   keepIndex(songs);
+  if (!saveFavorites()) {
+    state.favorites = before;
+    tellStorageFull();
+  }
   showFavorites();
-  saveFavorites();
 }
 
 /** What lists keep when a song is added to them: a copy that knows since when. */
@@ -65,16 +65,9 @@ export function stampAddedAt(track: QueuedTrack): Track {
   return { ...song, addedAt: Date.now() };
 }
 
-/** Thousands of songs take longer to write than a heart may take to fill, so the page draws first. */
-export function saveFavorites(): void {
-  saving ||= window.setTimeout(writeFavorites, DRAW_FIRST_MS);
-}
-
-function writeFavorites(): void {
-  if (!saving) return;
-  clearTimeout(saving);
-  saving = 0;
-  localStorage.setItem('varnoli_favorites', songsToJson(state.favorites));
+/** False where the storage had no room for them. */
+export function saveFavorites(): boolean {
+  return saveList('favorites');
 }
 
 /** Everything on the page that tells of the favourites. */
@@ -115,7 +108,6 @@ function showCount(badge: HTMLElement | null, count: number): void {
 }
 
 export function setUpFavorites(): void {
-  window.addEventListener('pagehide', writeFavorites);
   for (const heart of [el.btnToggleFav, el.btnTvkFav]) {
     heart?.addEventListener('click', () => toggleFavoriteTrack(state.currentTrack));
   }

@@ -5,11 +5,12 @@ import { emit } from '../../shell/events';
 import type { Playlist } from '../../shell/records';
 import { playlistRoom } from '../../shell/rights';
 import { state } from '../../shell/state';
-import { songsToJson } from '../../shell/storage/stored-songs';
+import { saveList } from '../../shell/storage/stored-lists';
 
-export function savePlaylists(): void {
-  localStorage.setItem('varnoli_playlists', songsToJson(state.playlists));
+export function savePlaylists(): boolean {
+  const isSaved = saveList('playlists');
   emit('plovik:library');
+  return isSaved;
 }
 
 export function createPlaylist(

@@ -1,21 +1,16 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
 import { prepareStream } from '../../player/stream/prepared-stream';
-import { api } from '../../shell/api';
-import { state } from '../../shell/state';
-import { showToast } from '../../shell/toasts';
-import { Tm } from '../../shell/words';
-import { toggleFavoriteTrack, updateLocalBadge } from '../favorites/favorites';
-import { renderLocalView } from '../local-files';
+import { toggleFavoriteTrack } from '../favorites/favorites';
+import { removeOwnFile } from '../remove-own-file';
 import { playRow } from './row-play';
 import { openTrackContextMenu } from './song-menu';
-import { renderTracks } from './track-list';
 import { type RowSong, songOfRow } from './track-row';
 
 /** The buttons of a row, by their class. */
 const BUTTONS: Record<string, (song: RowSong, button: Element) => void> = {
   'btn-row-fav': ({ track }) => toggleFavoriteTrack(track),
-  'btn-row-remove': (song, button) => void removeOwnFile(song, button.closest<HTMLElement>('.song-list')),
+  'btn-row-remove': (song) => void removeOwnFile(song),
 };
 
 /** For a button of the rows whose work is done on a floor above. */
@@ -59,24 +54,4 @@ function rowAround(target: EventTarget | null): { target: Element; song: RowSong
   if (!(target instanceof Element)) return null;
   const song = songOfRow(target.closest('.track-row'));
   return song ? { target, song } : null;
-}
-
-/** Takes one of the listener's own files out of the library. */
-async function removeOwnFile({ track, tracks, context }: RowSong, list: HTMLElement | null): Promise<void> {
-  try {
-    await api('POST /api/library-remove', { body: { id: track.id } });
-  } catch (error) {
-    console.warn('Failed to remove a file from the library:', error);
-    showToast(Tm("Couldn't remove the file. Try again in a moment."), 'error');
-    return;
-  }
-  state.localTracks = state.localTracks.filter(({ id }) => id !== track.id);
-  if (context === 'local') {
-    await renderLocalView(false);
-  } else {
-    const left = tracks.filter((other) => other !== track);
-    renderTracks(list, left, context);
-    updateLocalBadge();
-  }
-  showToast(Tm('Removed from library'));
 }

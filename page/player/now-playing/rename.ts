@@ -5,7 +5,7 @@ import { closeModal, openModal } from '../../shell/dialogs';
 import { el } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
-import { songsToJson } from '../../shell/storage/stored-songs';
+import { saveList } from '../../shell/storage/stored-lists';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { isSameId, setHistory } from '../queue/histories';
@@ -43,7 +43,7 @@ function saveTrackName(): void {
   updateNowPlayingUI(track);
   if (rename(state.history.filter(isTrack))) setHistory(state.history);
   if (rename(state.favorites.filter(isTrack))) {
-    localStorage.setItem('varnoli_favorites', songsToJson(state.favorites));
+    saveList('favorites');
   }
   if (rename(state.queue.filter(isTrack))) scheduleQueueSave();
   emit('plovik:song-renamed', track);

@@ -5,7 +5,7 @@ import type { Track } from '../../../shared/track';
 import { emit } from '../../shell/events';
 import { isPrivateSession } from '../../shell/private-session';
 import { state } from '../../shell/state';
-import { songsToJson } from '../../shell/storage/stored-songs';
+import { saveList } from '../../shell/storage/stored-lists';
 
 const MAX_HISTORY = 100;
 
@@ -23,7 +23,7 @@ export function rememberPlayed(track: Track): void {
 
 export function setHistory(tracks: Track[]): void {
   state.history = tracks.slice(0, MAX_HISTORY);
-  localStorage.setItem('varnoli_history', songsToJson(state.history));
+  saveList('history');
   emit('plovik:history');
 }
 

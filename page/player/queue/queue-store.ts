@@ -6,7 +6,7 @@ import { el } from '../../shell/elements';
 import { isPrivateSession } from '../../shell/private-session';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { songsToJson } from '../../shell/storage/stored-songs';
+import { cleanSong, cleanSongs, storeSongs } from '../../shell/storage/stored-songs';
 import { formatDuration } from '../../shell/widgets/duration';
 import { updateNowPlayingUI } from '../now-playing/now-playing';
 import { onTrackAudioTrackChange } from '../sound/settings/track-audio';
@@ -44,11 +44,7 @@ export function saveQueueState(): void {
   const queue = state.queue.slice(first, first + MOST_SAVED);
   const queueIndex = state.queueIndex - first;
   const saved: QueueState = { queue, queueIndex, currentTrack, position: currentPosition() };
-  try {
-    localStorage.setItem(KEY, songsToJson(saved));
-  } catch {
-    // The next save may find room again.
-  }
+  storeSongs(KEY, saved);
 }
 
 /** Shows the saved song, paused. Nothing is loaded until Play. */
@@ -72,12 +68,13 @@ export function restoreQueueState(): void {
 
 function readQueueState(): QueueState | null {
   const saved = safeJson(KEY, null);
-  if (!isRecord(saved) || !Array.isArray(saved.queue) || !saved.queue.length) return null;
-  const queue = saved.queue.filter(isTrack);
-  const index = Number(saved.queueIndex);
-  const queueIndex = Number.isInteger(index) && queue[index] ? index : 0;
-  const entry = queue[queueIndex] ?? null;
-  const current = isTrack(saved.currentTrack) ? saved.currentTrack : entry;
+  if (!isRecord(saved) || !Array.isArray(saved.queue)) return null;
+  const queue = cleanSongs(saved.queue);
+  // By the entry, not by its number: damaged ones before it are gone.
+  const queueIndex = Math.max(0, queue.indexOf(saved.queue[Number(saved.queueIndex)]));
+  const entry = queue[queueIndex];
+  if (!entry) return null;
+  const current = cleanSong(saved.currentTrack) ?? entry;
   return {
     queue,
     queueIndex,
@@ -85,10 +82,6 @@ function readQueueState(): QueueState | null {
     currentTrack: isSameTrack(current, entry) ? entry : current,
     position: Math.max(0, Number(saved.position) || 0),
   };
-}
-
-function isTrack(value: unknown): value is QueuedTrack {
-  return isRecord(value);
 }
 
 export function setUpQueueSaves(): void {

@@ -29,6 +29,16 @@ export function placeInQueue(
   state.queueHistory = [index];
 }
 
+/** Neither Next nor Previous will come to these again. One that plays goes on, and its successor follows it. */
+export function dropFromQueue(isGone: (entry: QueuedTrack) => boolean): void {
+  const { queue, queueIndex } = state;
+  const stays = (entry: QueuedTrack) => !isGone(entry);
+  state.queue = queue.filter(stays);
+  state.queueIndex = queue.slice(0, queueIndex + 1).filter(stays).length - 1;
+  state.playHistory = state.playHistory.filter(stays);
+  if (shuffleBag.queue === queue) shuffleBag.queue = state.queue;
+}
+
 /** The next songs in queue order, blocked ones left out. */
 export function followingTracks(count: number): QueuedTrack[] {
   const following: QueuedTrack[] = [];

@@ -3,7 +3,7 @@
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { state } from '../state';
-import { songsToJson } from '../storage/stored-songs';
+import { saveList } from '../storage/stored-lists';
 import { framesOf } from './cover-sizes';
 import { trackYoutubeId } from './covers';
 import { getTrackArt } from './track-art';
@@ -50,9 +50,9 @@ function backfillTrackArt(): void {
 function changeSavedSongs(change: (track: Track) => boolean): void {
   const changeAll = (tracks: readonly Track[]) => tracks.filter(change).length > 0;
   const playlists = state.playlists.filter(({ tracks }) => changeAll(tracks));
-  if (playlists.length) localStorage.setItem('varnoli_playlists', songsToJson(state.playlists));
-  if (changeAll(state.favorites)) localStorage.setItem('varnoli_favorites', songsToJson(state.favorites));
-  if (changeAll(state.history)) localStorage.setItem('varnoli_history', songsToJson(state.history));
+  if (playlists.length) saveList('playlists');
+  if (changeAll(state.favorites)) saveList('favorites');
+  if (changeAll(state.history)) saveList('history');
 }
 
 export function setUpSavedCovers(): void {

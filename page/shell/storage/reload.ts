@@ -3,11 +3,9 @@
  * the page takes them over without a restart.
  */
 
-import type { Track } from '../../../shared/track';
-import { safeArray } from '../base';
 import { emit } from '../events';
-import type { Playlist } from '../records';
 import { readFont, readLook, state } from '../state';
+import { LIST_KEYS, readPlaylists, readSongs } from './stored-songs';
 
 const LOOK_KEYS = [
   'plovik_theme_mode',
@@ -25,14 +23,14 @@ export function whenReloaded(keys: readonly string[], run: () => void): void {
 }
 
 export function reloadFromStorage(keys: readonly string[]): void {
-  if (keys.includes('varnoli_playlists')) state.playlists = safeArray<Playlist>('varnoli_playlists');
-  if (keys.includes('varnoli_favorites')) state.favorites = safeArray<Track>('varnoli_favorites');
-  if (keys.includes('varnoli_history')) state.history = safeArray<Track>('varnoli_history');
+  if (keys.includes(LIST_KEYS.playlists)) state.playlists = readPlaylists();
+  if (keys.includes(LIST_KEYS.favorites)) state.favorites = readSongs(LIST_KEYS.favorites);
+  if (keys.includes(LIST_KEYS.history)) state.history = readSongs(LIST_KEYS.history);
   if (keys.some((key) => LOOK_KEYS.includes(key))) Object.assign(state, readLook());
   if (keys.includes('plovik_font')) state.appFont = readFont();
 
   for (const follower of followers) {
     if (follower.keys.some((key) => keys.includes(key))) follower.run();
   }
-  if (keys.includes('varnoli_playlists') || keys.includes('varnoli_favorites')) emit('plovik:library');
+  if (keys.includes(LIST_KEYS.playlists) || keys.includes(LIST_KEYS.favorites)) emit('plovik:library');
 }
