@@ -1,8 +1,8 @@
 // The way into every command of the project. It works on a fresh clone: only Node's own modules are
 // used until the packages are there; then scripts/NAME.ts takes over.
 import { spawnSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { createHash, randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { newestChange } from './newest-change.mjs';
@@ -54,14 +54,17 @@ async function bundle(name) {
   if (existsSync(outfile) && newestChange(folders) < statSync(outfile).mtimeMs) return outfile;
   const { build } = await import('esbuild');
   mkdirSync(dirname(outfile), { recursive: true });
+  // Put in its place whole: others that start beside us may be reading it.
+  const unfinished = `${outfile}.${randomUUID()}`;
   await build({
     entryPoints: [join(root, 'scripts', `${name}.ts`)],
-    outfile,
+    outfile: unfinished,
     bundle: true,
     platform: 'node',
     format: 'esm',
     packages: 'external',
     logLevel: 'error',
   });
+  renameSync(unfinished, outfile);
   return outfile;
 }

@@ -1,75 +1,92 @@
-import { spawn } from 'node:child_process';
-import { NO_WORLD } from '../tests/world/namespace';
+import { rmSync } from 'node:fs';
+import { availableParallelism, totalmem } from 'node:os';
+import { EVIDENCE } from '../tests/evidence-folder';
+import { whyNoWorld } from '../tests/world/namespace';
 import { buildAll } from './build';
 import { ensurePrograms } from './programs';
+import { type Manner, type Outcome, runSteps, type Step } from './test/steps';
+import { closingLines } from './test/verdict';
+import { rememberTimes, worldFiles } from './test/world-files';
 
-interface Step {
-  name: string;
-  command: string[];
-}
-
-const node = process.execPath;
-const bin = (name: string) => [node, `node_modules/${name}`];
-
-const checks: Step[] = [
-  ...['node', 'page', 'tests'].map((part) => ({
-    name: `types (${part})`,
-    command: [...bin('typescript/bin/tsc'), '-p', `tsconfig.${part}.json`],
-  })),
-  { name: 'format and lint', command: [...bin('@biomejs/biome/bin/biome'), 'check', '.'] },
-  { name: 'rules and services', command: [...bin('vitest/vitest.mjs'), 'run'] },
+const vitest = [
+  ...['node_modules/vitest/vitest.mjs', 'run'],
+  ...['--reporter=default', '--reporter=./scripts/test/tally.ts'],
 ];
 
-const wholeApplication: Step = {
-  name: 'the application in the pretend internet',
-  command: [
-    node,
-    'scripts/run.mjs',
-    'world',
-    '--',
-    ...bin('vitest/vitest.mjs'),
-    'run',
-    '--config',
-    'vitest.app.config.ts',
-  ],
-};
+const quickChecks: Step[] = [
+  { name: 'rules and services', args: vitest },
+  ...['node', 'page', 'tests'].map((part) => ({
+    name: `types (${part})`,
+    args: ['node_modules/typescript/bin/tsc', '-p', `tsconfig.${part}.json`],
+  })),
+  { name: 'format and lint', args: ['node_modules/@biomejs/biome/bin/biome', 'check', '.'] },
+];
 
-/** `npm test`: everything; `npm test -- FILES` runs only the tests of these files. */
+interface Run {
+  outcomes: Outcome[];
+  leftOut?: string;
+}
+
+/**
+ * `npm test`: everything. `npm test -- FILES [OPTIONS OF VITEST]`: only these files or folders, one after another
+ * and with all that they print. `SELVO_TEST_JOBS` says how many pretend internets there are at once.
+ */
 export async function run(args: string[]): Promise<number> {
-  const files = args.filter((arg) => arg !== '--');
   const forWorld = process.platform === 'linux' ? (['ip', 'xz'] as const) : [];
   if (!ensurePrograms('browser', 'ffmpeg', ...forWorld)) return 1;
   await buildAll();
-  if (files.length) return await runFiles(files);
-  const failed: string[] = [];
-  for (const step of [...checks, wholeApplication]) {
-    const code = await runStep(step);
-    if (code === NO_WORLD) console.log(`Skipped: ${step.name}`);
-    else if (code !== 0) failed.push(step.name);
-  }
-  console.log(failed.length ? `\nFailed: ${failed.join(', ')}` : '\nEverything passed.');
-  return failed.length ? 1 : 0;
+  const words = args.filter((arg) => arg !== '--');
+  const { outcomes, leftOut } = words.length > 0 ? await runNamed(words) : await runEverything();
+  console.log(`\n${closingLines(outcomes, leftOut).join('\n')}`);
+  return outcomes.some(({ failed }) => failed.length > 0) ? 1 : 0;
 }
 
-async function runFiles(files: string[]): Promise<number> {
-  const inWorld = files.filter((file) => file.startsWith('tests/'));
-  const beside = files.filter((file) => !file.startsWith('tests/'));
-  const codes = [
-    beside.length
-      ? await runStep({ name: 'tests', command: [...bin('vitest/vitest.mjs'), 'run', ...beside] })
-      : 0,
-    inWorld.length
-      ? await runStep({ ...wholeApplication, command: [...wholeApplication.command, ...inWorld] })
-      : 0,
-  ];
-  return Math.max(...codes);
+async function runEverything(): Promise<Run> {
+  rmSync(EVIDENCE, { recursive: true, force: true });
+  // Before the others and not beside them: they take every core, and would make music stutter.
+  const quick = await runSteps(quickChecks, { atOnce: quickChecks.length });
+  const whole = await runInWorlds(worldFiles(), [], { atOnce: askedJobs() ?? jobsThatFit() });
+  rememberTimes(whole.outcomes);
+  return { ...whole, outcomes: [...quick, ...whole.outcomes] };
 }
 
-function runStep({ name, command: [program = '', ...args] }: Step): Promise<number> {
-  console.log(`\n== ${name}`);
-  return new Promise((resolve) => {
-    const child = spawn(program, args, { stdio: 'inherit' });
-    child.on('exit', (code) => resolve(code ?? 1));
-    child.on('error', () => resolve(1));
-  });
+async function runNamed(words: string[]): Promise<Run> {
+  const firstOption = words.findIndex((word) => word.startsWith('-'));
+  const options = firstOption < 0 ? [] : words.slice(firstOption);
+  const names = words.slice(0, words.length - options.length).map((name) => name.replace(/^\.\//, ''));
+  const files = worldFiles().filter((file) => names.some((name) => file.startsWith(name)));
+  // A name that fits nothing at all is Vitest's to refuse.
+  const beside = names.filter((name) => !files.some((file) => file.startsWith(name)));
+  const quickSteps =
+    beside.length > 0 || files.length === 0
+      ? [{ name: beside.join(' ') || 'rules and services', args: [...vitest, ...beside, ...options] }]
+      : [];
+  const quick = await runSteps(quickSteps, { atOnce: 1, showsAll: true });
+  const atOnce = Math.min(askedJobs() ?? 1, files.length);
+  const whole = await runInWorlds(files, options, { atOnce, showsAll: atOnce === 1 });
+  return { ...whole, outcomes: [...quick, ...whole.outcomes] };
+}
+
+/** Each file in a pretend internet of its own. */
+async function runInWorlds(files: string[], options: string[], manner: Manner): Promise<Run> {
+  const why = files.length > 0 && whyNoWorld();
+  if (why)
+    return { outcomes: [], leftOut: `${files.length} test files that need the pretend internet (${why})` };
+  const inWorld = ['scripts/run.mjs', 'world', '--', process.execPath, ...vitest];
+  const steps = files.map((file) => ({
+    name: file,
+    args: [...inWorld, '--config', 'vitest.app.config.mts', file, ...options],
+  }));
+  return { outcomes: await runSteps(steps, manner) };
+}
+
+function askedJobs(): number | undefined {
+  const jobs = Math.floor(Number(process.env.SELVO_TEST_JOBS));
+  return jobs >= 1 ? jobs : undefined;
+}
+
+/** An application under test keeps well over one core busy, and some tests open two. */
+function jobsThatFit(): number {
+  const gigabytes = totalmem() / 2 ** 30;
+  return Math.max(1, Math.floor(Math.min(availableParallelism() / 2, gigabytes / 2)));
 }

@@ -1,10 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
+import { launched } from './launched';
 
 export interface LaunchOptions {
   /** A home of an earlier launch, to start again where it was left. */
@@ -25,6 +27,10 @@ interface WindowBounds {
 
 /** The running application, driven from outside as a person would. */
 export class Application {
+  private readonly pageLines: string[] = [];
+  /** The log as it was when the home was removed. */
+  private lastLog: string | undefined;
+
   private constructor(
     readonly home: string,
     readonly process: ChildProcess,
@@ -32,7 +38,10 @@ export class Application {
     private readonly browser: Browser,
     private readonly port: number,
     private readonly lines: string[],
-  ) {}
+  ) {
+    launched.add(this);
+    page.on('pageerror', (error) => this.pageLines.push(`${error.stack ?? error}\n`));
+  }
 
   static async launch(options: LaunchOptions = {}): Promise<Application> {
     const { home, args = [], env = {}, program = ['build/desktop/run.js'] } = options;
@@ -96,6 +105,22 @@ export class Application {
     return this.lines.join('');
   }
 
+  /** All that an engineer would ask for: what was printed, the log files, and the page's own errors. */
+  log(): string {
+    if (this.lastLog) return this.lastLog;
+    const folder = join(this.home, 'selvo', 'logs');
+    const files = existsSync(folder) ? readdirSync(folder) : [];
+    return [
+      `== printed\n${this.output()}`,
+      ...files.map((file) => `== ${file}\n${readFileSync(join(folder, file), 'utf8')}`),
+      `== errors of the page\n${this.pageLines.join('')}`,
+    ].join('\n');
+  }
+
+  get hasEnded(): boolean {
+    return !this.browser.isConnected();
+  }
+
   /** Goes from the first page of a start to the music page and waits until it is ready. */
   async openMusic(): Promise<Page> {
     const { page } = this;
@@ -113,7 +138,7 @@ export class Application {
 
   /** Ends the application as its own Quit does, and keeps its home for another launch. */
   async quit(): Promise<void> {
-    if (this.process.exitCode === null) {
+    if (this.process.exitCode === null && this.process.signalCode === null) {
       const ended = new Promise((resolve) => this.process.once('exit', resolve));
       this.process.kill('SIGTERM');
       await ended;
@@ -123,6 +148,7 @@ export class Application {
 
   async close(): Promise<void> {
     await this.quit();
+    this.lastLog = this.log();
     // The browser may still be writing down its last words.
     await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
   }

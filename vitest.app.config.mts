@@ -4,6 +4,8 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     include: ['tests/**/*.test.ts'],
+    setupFiles: ['tests/app/evidence.ts'],
+    // Files of one world would hear of each other's trouble; `npm test` gives each a world of its own.
     fileParallelism: false,
     // A browser, a network and a server at work: there one hiccup is no verdict.
     retry: process.env.CI ? 1 : 0,
