@@ -1,6 +1,6 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
-import { prepareStream } from '../../player/stream/prepared-stream';
+import { dropPreparedStream, prepareStream } from '../../player/stream/prepared-stream';
 import { toggleFavoriteTrack } from '../favorites/favorites';
 import { removeOwnFile } from '../remove-own-file';
 import { playRow } from './row-play';
@@ -32,9 +32,10 @@ export function setUpRowEvents(): void {
     }
   });
   document.addEventListener('pointerdown', (event) => {
-    const found = event.button === 0 ? rowAround(event.target) : null;
-    if (found && !found.target.closest('.track-actions')) prepareStream(found.song.track);
+    const found = isAboutToPlay(event) ? rowAround(event.target) : null;
+    if (found && !found.target.closest('.track-actions, button, a')) prepareStream(found.song.track);
   });
+  document.addEventListener('dragstart', dropPreparedStream);
   document.addEventListener('keydown', (event) => {
     const song = songOfRow(event.target instanceof Element ? event.target : null);
     const isPress = event.key === 'Enter' || event.key === ' ';
@@ -48,6 +49,12 @@ export function setUpRowEvents(): void {
     event.preventDefault();
     openTrackContextMenu(event.clientX, event.clientY, found.song);
   });
+}
+
+/** A finger may be about to scroll, and with a key held or a selection begun the press selects. */
+function isAboutToPlay({ pointerType, button, ctrlKey, metaKey, shiftKey }: PointerEvent): boolean {
+  const selects = ctrlKey || metaKey || shiftKey || document.querySelector('.multi-select-on') !== null;
+  return pointerType === 'mouse' && button === 0 && !selects;
 }
 
 function rowAround(target: EventTarget | null): { target: Element; song: RowSong } | null {

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type FakeAudio, type FakeServer, fakePlayer, song, streamOf } from '../for-tests/fake-player';
 import { playTrack } from '../start';
-import { prepareStream } from './prepared-stream';
+import { dropPreparedStream, prepareStream } from './prepared-stream';
 
 let audio: FakeAudio;
 let server: FakeServer;
@@ -31,6 +31,16 @@ test.each([
   void playTrack(played);
   await settle();
   expect(audio.heard).toEqual(heard);
+});
+
+test('a press that became a drag leaves nothing behind', async () => {
+  prepareStream(one);
+  await settle();
+  dropPreparedStream();
+  server.answers['/api/stream-info'] = () => new Promise(() => {});
+  void playTrack(one);
+  await settle();
+  expect(audio.heard).toEqual([]);
 });
 
 test('a lookup that the click overtakes doesn’t reach the next song', async () => {

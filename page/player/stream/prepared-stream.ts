@@ -13,26 +13,36 @@ const GOOD_FOR_MS = 5000;
 
 let pressed: Track | null = null;
 let prepared: { track: Track; answer: StreamInfo } | null = null;
+let letBeginningGo = () => {};
 
 export function prepareStream(track: Track): void {
+  dropPreparedStream();
   pressed = track;
   if (track.platform === 'local' || needsLookup(track)) return;
   const keep = (answer: Awaited<ReturnType<typeof requestStream>>) => {
-    if (pressed === track && answer?.success) keepFor(track, answer);
+    if (pressed === track && !prepared && answer?.success) keepFor(track, answer);
   };
   // Without it the song is looked up when it starts.
   requestStream(track, { isAhead: true }).then(keep, () => {});
 }
 
+/** The press has become something else than a click, a drag for example. */
+export function dropPreparedStream(): void {
+  pressed = null;
+  prepared = null;
+  letBeginningGo();
+}
+
 function keepFor(track: Track, answer: StreamInfo): void {
-  const own = { track, answer };
-  prepared = own;
+  prepared = { track, answer };
   const beginning = answer.isHls ? null : loadBeginning(answer);
-  setTimeout(() => {
-    if (prepared === own) prepared = null;
+  const timer = setTimeout(dropPreparedStream, GOOD_FOR_MS);
+  letBeginningGo = () => {
+    letBeginningGo = () => {};
+    clearTimeout(timer);
     beginning?.removeAttribute('src');
     beginning?.load();
-  }, GOOD_FOR_MS);
+  };
 }
 
 /** The engine shares what it has loaded with the player's own element, if both ask in the same way. */
