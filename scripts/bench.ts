@@ -1,31 +1,62 @@
 import { spawnSync } from 'node:child_process';
-import { inWorld } from '../tests/world/control';
-import type { Figure } from './bench/figure';
-import { measurePlayer } from './bench/player';
-import { measureStart } from './bench/start';
-import { measureStreams } from './bench/streams';
+import { inWorld, world } from '../tests/world/control';
+import { lineOf, type Measure } from './bench/figure';
+import { firstSound } from './bench/first-sound';
+import { longList } from './bench/long-list';
+import { playing } from './bench/playing';
+import { start } from './bench/start';
+import { streams } from './bench/streams';
 import { buildAll } from './build';
 
-/** Each measures one thing against something plain in the same run, so that machines can be compared. */
-const measures: Record<string, () => Promise<Figure[]>> = {
-  start: measureStart,
-  streams: measureStreams,
-  player: measurePlayer,
+/**
+ * A file of `bench/` for each subject; `long-list.ts` shows the manner. Each measures against something plain in
+ * the same run, so that machines can be compared.
+ */
+const subjects: Record<string, Measure[]> = {
+  start,
+  streams,
+  firstSound,
+  longList,
+  playing,
 };
 
-/** `npm run bench`: all figures; `npm run bench -- NAME`: one group of them. */
+/** `npm run bench`: all figures; `npm run bench -- WORD`: those with that word in their label or subject. */
 export async function run(args: string[]): Promise<number> {
-  const names = args.filter((arg) => arg !== '--');
-  if (!inWorld) {
-    await buildAll();
-    const inside = ['scripts/run.mjs', 'world', process.execPath, 'scripts/run.mjs', 'bench', ...names];
-    return spawnSync(process.execPath, inside, { stdio: 'inherit' }).status ?? 1;
+  const words = args.filter((arg) => arg !== '--');
+  const measures = measuresFor(words);
+  if (measures.length === 0) {
+    console.error(`No figure matches. The subjects are: ${Object.keys(subjects).join(', ')}.`);
+    return 1;
   }
-  for (const [name, measure] of Object.entries(measures)) {
-    if (names.length && !names.includes(name)) continue;
-    for (const { label, value, against, aim } of await measure()) {
-      console.log(`${label}: ${value.toFixed(2)} × ${against} (aim: ${aim})`);
+  if (inWorld) return await takeAll(measures);
+  await buildAll();
+  const inside = ['scripts/run.mjs', 'world', process.execPath, 'scripts/run.mjs', 'bench', ...words];
+  return spawnSync(process.execPath, inside, { stdio: 'inherit' }).status ?? 1;
+}
+
+function measuresFor(words: string[]): Measure[] {
+  const plain = (text: string) => text.toLowerCase().replace(/[ -]/g, '');
+  const matches = (text: string) =>
+    words.length === 0 || words.some((word) => plain(text).includes(plain(word)));
+  return Object.entries(subjects).flatMap(([subject, measures]) =>
+    measures.filter(({ figures }) => matches(subject) || figures.some(({ label }) => matches(label))),
+  );
+}
+
+/** A missed aim is said, but only a measure that breaks is a failure. */
+async function takeAll(measures: Measure[]): Promise<number> {
+  let code = 0;
+  for (const { figures, take } of measures) {
+    try {
+      const values = await take();
+      for (const [index, figure] of figures.entries())
+        console.log(lineOf(figure, values[index] ?? Number.NaN));
+    } catch (error) {
+      for (const { label } of figures) console.log(`FAILED ${label}`);
+      console.error(error);
+      code = 1;
     }
+    await world.reset();
   }
-  return 0;
+  return code;
 }

@@ -1,8 +1,23 @@
 import type { Page } from 'playwright-core';
 import type { Track } from '../../shared/track';
-import { type Figure, median, times } from './figure';
+import { type Measure, median, times } from './figure';
+import { withMusicPage } from './opened';
+import { setFavorites } from './songs';
 
 const MOST_MS = 8;
+
+export const longList: Measure[] = [
+  {
+    figures: [
+      {
+        label: 'Longest script of a frame while 10,000 favourites open and scroll',
+        against: `${MOST_MS} ms`,
+        aim: { atMost: 1 },
+      },
+    ],
+    take: () => withMusicPage(async (page) => [(await scrollFavorites(page)) / MOST_MS]),
+  },
+];
 
 /** Of the browser's trace; times are in microseconds. */
 interface TraceEvent {
@@ -14,23 +29,15 @@ interface TraceEvent {
 }
 
 /** Opens a page of 10,000 favourites and scrolls through it, with small turns of the wheel and large ones. */
-export async function longList(page: Page): Promise<Figure> {
+async function scrollFavorites(page: Page): Promise<number> {
   const songs = Array.from({ length: 10_000 }, (_, index): Track => {
     const id = `song${String(index).padStart(7, '0')}`;
     const url = `https://www.youtube.com/watch?v=${id}`;
     const names = { title: `Song ${index + 1}`, artist: `Band ${index % 90}` };
-    return { id, url, ...names, duration: 100, thumbnail: '', platform: 'youtube', addedAt: 1e12 - index };
+    return { id, url, ...names, duration: 100, thumbnail: '', platform: 'youtube' };
   });
-  await page.evaluate((list) => {
-    localStorage.setItem('varnoli_favorites', JSON.stringify(list));
-    window.PlovikCore?.reloadFromStorage(['varnoli_favorites']);
-  }, songs);
-  return {
-    label: 'Longest script of a frame while 10,000 favourites open and scroll',
-    value: median(await times(3, () => longestScriptOn(page))) / MOST_MS,
-    against: `${MOST_MS} ms`,
-    aim: '1 or less',
-  };
+  await setFavorites(page, songs);
+  return median(await times(3, () => longestScriptOn(page)));
 }
 
 async function longestScriptOn(page: Page): Promise<number> {

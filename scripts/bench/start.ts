@@ -3,10 +3,21 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Application, type LaunchOptions } from '../../tests/app/application';
 import { emptyApplication } from './empty';
-import { type Figure, median } from './figure';
+import { type Measure, median } from './figure';
 import { memoryOf } from './processes';
 
-const runs = 5;
+const runs = 7;
+const against = 'an empty page in the same engine';
+
+export const start: Measure[] = [
+  {
+    figures: [
+      { label: 'Start until the music page is ready', against, aim: { atMost: 1.2 } },
+      { label: 'Memory of all processes then', against, aim: { atMost: 1.3 } },
+    ],
+    take: compareStarts,
+  },
+];
 
 /** Epoch ms at which a page was ready to be used; undefined while it isn't. */
 const readyTimes = {
@@ -28,7 +39,7 @@ interface Start {
 }
 
 /** How long until the music page is ready, and what all its processes hold in memory then. */
-export async function measureStart(): Promise<Figure[]> {
+async function compareStarts(): Promise<number[]> {
   const folder = mkdtempSync(join(tmpdir(), 'selvo-bench-'));
   try {
     const home = await prepareHome(join(folder, 'home'));
@@ -41,16 +52,7 @@ export async function measureStart(): Promise<Figure[]> {
     }
     const ratio = (part: keyof Start) =>
       median(starts.application.map((one) => one[part])) / median(starts.empty.map((one) => one[part]));
-    const against = 'an empty page in the same engine';
-    return [
-      {
-        label: 'Start until the music page is ready',
-        value: ratio('milliseconds'),
-        against,
-        aim: '1.5 or less',
-      },
-      { label: 'Memory of all processes then', value: ratio('megabytes'), against, aim: '1.3 or less' },
-    ];
+    return [ratio('milliseconds'), ratio('megabytes')];
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }

@@ -9,11 +9,11 @@ import { json } from 'node:stream/consumers';
 import type { StreamInfo } from '../../shared/api';
 import { rerankTracks } from '../../shared/songs/search-rank';
 import { pickStreamSrc } from '../../shared/stream-source';
-import { Application } from '../../tests/app/application';
 import { catalogue, type Upload } from '../../tests/world/catalogue';
 import { world } from '../../tests/world/control';
 import { clients } from '../../tests/world/services/youtube-media';
-import { type Figure, median, times } from './figure';
+import { type Measure, median, times } from './figure';
+import { withServer } from './opened';
 
 const agents = {
   'http:': new http.Agent({ keepAlive: true }),
@@ -23,30 +23,43 @@ const SERVICE_MS = 200;
 const LARGE_FILE = 256 * 2 ** 20;
 
 /** How quickly songs get from the services to a player, and how quickly a search is put in order. */
-export async function measureStreams(): Promise<Figure[]> {
-  const application = await Application.launch();
-  try {
-    await application.page.waitForFunction(() => 'hostAPI' in window);
-    const { port, token } = await application.page.evaluate(async () => ({
-      port: await window.hostAPI?.getServerPort(),
-      token: window.hostAPI?.serverToken ?? '',
-    }));
-    const server = (path: string, query: Record<string, string>) =>
-      `http://127.0.0.1:${port}${path}?${new URLSearchParams({ ...query, t: token })}`;
-    const play = (song: Upload) => firstByteOf(server('/api/stream-info', songQuery(song)));
-    const songs = catalogue().videos.filter(({ kind, access }) => kind === 'song' && access === 'open');
-    // First, since songs that were played are copied into the cache for a while.
-    const proxy = await throughput((url) => server('/api/audio-proxy', { url }));
-    return [
-      await rememberedStream(songs.slice(0, 5), play),
-      await firstLookup(songs.slice(5, 15), play),
-      proxy,
-      ranking(),
-    ];
-  } finally {
-    await application.close();
-  }
-}
+export const streams: Measure[] = [
+  {
+    figures: [
+      {
+        label: 'A remembered stream until its first byte',
+        against: 'one plain request to the media host',
+        aim: { atMost: 3 },
+      },
+      {
+        label: 'A first lookup until the first byte',
+        against: "the services' own answer times",
+        aim: { atMost: 1.1 },
+      },
+    ],
+    take: () =>
+      withServer(async (server) => {
+        const play = (song: Upload) => firstByteOf(server('/api/stream-info', songQuery(song)));
+        const songs = catalogue().videos.filter(({ kind, access }) => kind === 'song' && access === 'open');
+        return [await rememberedStream(songs.slice(0, 5), play), await firstLookup(songs.slice(5, 15), play)];
+      }),
+  },
+  {
+    figures: [{ label: 'Throughput of the audio proxy', against: 'a plain pipe', aim: { atLeast: 0.8 } }],
+    take: () =>
+      withServer(async (server) => [await throughput((url) => server('/api/audio-proxy', { url }))]),
+  },
+  {
+    figures: [
+      {
+        label: 'Putting 200 search results in order',
+        against: 'writing and reading them as JSON',
+        aim: { atMost: 10 },
+      },
+    ],
+    take: async () => [ranking()],
+  },
+];
 
 function songQuery({ id, title, by, seconds }: Upload): Record<string, string> {
   const url = `https://www.youtube.com/watch?v=${id}`;
@@ -55,7 +68,7 @@ function songQuery({ id, title, by, seconds }: Upload): Record<string, string> {
 
 type Play = (song: Upload) => Promise<{ stream: StreamInfo; milliseconds: number }>;
 
-async function rememberedStream(songs: Upload[], play: Play): Promise<Figure> {
+async function rememberedStream(songs: Upload[], play: Play): Promise<number> {
   const ours: number[] = [];
   const plain: number[] = [];
   for (const song of songs) {
@@ -67,16 +80,11 @@ async function rememberedStream(songs: Upload[], play: Play): Promise<Figure> {
       ours.push((await play(song)).milliseconds);
     }
   }
-  return {
-    label: 'A remembered stream until its first byte',
-    value: median(ours) / median(plain),
-    against: 'one plain request to the media host',
-    aim: '3 or less',
-  };
+  return median(ours) / median(plain);
 }
 
 /** With services that take a while, what remains over their own time is ours. */
-async function firstLookup(songs: Upload[], play: Play): Promise<Figure> {
+async function firstLookup(songs: Upload[], play: Play): Promise<number> {
   await world.trouble('*', { delay: SERVICE_MS });
   const ratios: number[] = [];
   for (const song of songs) {
@@ -85,13 +93,7 @@ async function firstLookup(songs: Upload[], play: Play): Promise<Figure> {
     const asked = (await world.asked('*')).length - before;
     ratios.push(milliseconds / (asked * SERVICE_MS));
   }
-  await world.reset();
-  return {
-    label: 'A first lookup until the first byte',
-    value: median(ratios),
-    against: "the services' own answer times",
-    aim: '1.1 or less',
-  };
+  return median(ratios);
 }
 
 async function firstByteOf(lookup: string): Promise<{ stream: StreamInfo; milliseconds: number }> {
@@ -124,7 +126,7 @@ const plainPipe = `
   });
   server.listen(0, '127.0.0.1', () => console.log(server.address().port));`;
 
-async function throughput(proxied: (url: string) => string): Promise<Figure> {
+async function throughput(proxied: (url: string) => string): Promise<number> {
   const file = join(tmpdir(), 'large-file');
   writeFileSync(file, Buffer.alloc(LARGE_FILE, 'sound'));
   await world.trouble('media.world.test', { file });
@@ -143,20 +145,14 @@ async function throughput(proxied: (url: string) => string): Promise<Figure> {
       plain: await download(`http://127.0.0.1:${Number(port)}`),
       ours: await download(proxied(address)),
     }));
-    return {
-      label: 'Throughput of the audio proxy',
-      value: median(runs.map(({ plain }) => plain)) / median(runs.map(({ ours }) => ours)),
-      against: 'a plain pipe',
-      aim: '0.8 or more',
-    };
+    return median(runs.map(({ plain }) => plain)) / median(runs.map(({ ours }) => ours));
   } finally {
     pipe.kill();
     rmSync(file);
-    await world.reset();
   }
 }
 
-function ranking(): Figure {
+function ranking(): number {
   const songs = catalogue()
     .videos.slice(0, 200)
     .map((song) => ({ ...songQuery(song), artist: song.by.name, title: song.title }));
@@ -169,10 +165,5 @@ function ranking(): Figure {
     });
     return median(runs);
   };
-  return {
-    label: 'Putting 200 search results in order',
-    value: timeOf(() => rerankTracks(query, songs)) / timeOf(() => JSON.parse(JSON.stringify(songs))),
-    against: 'writing and reading them as JSON',
-    aim: '10 or less',
-  };
+  return timeOf(() => rerankTracks(query, songs)) / timeOf(() => JSON.parse(JSON.stringify(songs)));
 }
