@@ -3,7 +3,14 @@
 import { isSameTrack } from '../../shared/songs/track-id';
 import type { Track } from '../../shared/track';
 import { isFavorite, toggleFavoriteTrack } from '../library/favorites/favorites';
-import { createPlaylist, savePlaylists } from '../library/playlists/playlists';
+import { openPlaylistDetail } from '../library/playlists/playlist-page';
+import {
+  appendPlaylist,
+  createPlaylist,
+  playlistOf,
+  renamePlaylist,
+  savePlaylists,
+} from '../library/playlists/playlists';
 import { performSearch } from '../library/search/search';
 import { ownQueueEnd } from '../player/queue/queue';
 import { updateQueueBadge } from '../player/queue/queue-badge';
@@ -17,7 +24,6 @@ import { closeModal, openModal } from '../shell/dialogs';
 import { el } from '../shell/elements';
 import { emit } from '../shell/events';
 import type { Playlist, RepeatMode } from '../shell/records';
-import { playlistRoom } from '../shell/rights';
 import { state } from '../shell/state';
 import { reloadFromStorage } from '../shell/storage/reload';
 import { showToast, type ToastKind, type ToastMessage } from '../shell/toasts';
@@ -77,8 +83,7 @@ export function createCore() {
     openModal,
     closeModal,
     importPlaylist,
-    // The playlist page is still to be built.
-    openPlaylist(_id: string): void {},
+    openPlaylist: openPlaylistDetail,
     // Imports are still to be built.
     matchTracks: (_songs: readonly Partial<Track>[]): Promise<Track[]> => Promise.resolve([]),
     reloadFromStorage,
@@ -101,35 +106,18 @@ function seek(seconds: number | string): void {
   if (Number.isFinite(position)) seekTo(Math.max(0, position));
 }
 
-function playlistOf(id: string): Playlist | undefined {
-  return state.playlists.find((playlist) => playlist.id === id);
-}
-
 function addPlaylist(name: string, tracks: readonly Track[] = []): Playlist | null {
-  const trimmed = name?.trim();
-  if (!trimmed || !playlistRoom()) return null;
   // Two playlists of the same millisecond must not share an id.
   let time = Date.now();
   while (playlistOf(`pl_${time}`)) time++;
-  const playlist: Playlist = { id: `pl_${time}`, name: trimmed, tracks: [...tracks] };
-  state.playlists.push(playlist);
-  savePlaylists();
-  return playlist;
-}
-
-function renamePlaylist(id: string, name: string): void {
-  const playlist = playlistOf(id);
-  if (!playlist || !name?.trim()) return;
-  playlist.name = name.trim();
-  savePlaylists();
+  return appendPlaylist({ id: `pl_${time}`, name, tracks: [...tracks] });
 }
 
 function addToPlaylist(id: string, track: Track): boolean {
   const playlist = playlistOf(id);
   if (!playlist || playlist.tracks.some((other) => isSameTrack(other, track))) return false;
   playlist.tracks.push(track);
-  savePlaylists();
-  return true;
+  return savePlaylists(() => playlist.tracks.pop());
 }
 
 function removeFromPlaylist(id: string, track: Track): void {
@@ -144,13 +132,5 @@ function importPlaylist(
   tracks: readonly Track[] = [],
   { cover = '', description = '' } = {},
 ): Playlist | null {
-  const playlist = createPlaylist(name, tracks, cover, { open: false });
-  if (!playlist) return null;
-  if (description) {
-    playlist.description = description;
-    savePlaylists();
-  } else {
-    emit('plovik:library');
-  }
-  return playlist;
+  return createPlaylist(name, tracks, cover, { open: false, description });
 }

@@ -12,6 +12,7 @@ import { dedupeFavoriteTracks } from './favorites/same-song';
 import { setUpHome } from './home/home';
 import { setUpSidewaysRows } from './home/sideways-rows';
 import { setUpLocalFiles } from './local-files';
+import { setUpPlaylists } from './playlists/set-up';
 import { setUpSearch } from './search/search';
 import { setUpSearchSource } from './search/search-source';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
@@ -30,6 +31,7 @@ export function setUpLibrary(): void {
   setUpFavorites();
   setUpFavoritesView();
   setUpPlayViews();
+  setUpPlaylists();
   setUpSearchSource();
   setUpSearch();
   setUpHome();

@@ -5,31 +5,70 @@ import { emit } from '../../shell/events';
 import type { Playlist } from '../../shell/records';
 import { playlistRoom } from '../../shell/rights';
 import { state } from '../../shell/state';
-import { saveList } from '../../shell/storage/stored-lists';
+import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
+import { stampAddedAt } from '../favorites/favorites';
+import { openPlaylistDetail } from './playlist-page';
 
-export function savePlaylists(): boolean {
+/** Records are replaced whenever another device's changes arrive: keep the id, and ask again. */
+export function playlistOf(id: string | null): Playlist | undefined {
+  return state.playlists.find((playlist) => playlist.id === id);
+}
+
+export function currentPlaylist(): Playlist | undefined {
+  return playlistOf(state.currentPlaylistId);
+}
+
+/** Where the storage has no room, it says so and answers false. */
+export function writePlaylists(): boolean {
   const isSaved = saveList('playlists');
+  if (!isSaved) tellStorageFull();
+  return isSaved;
+}
+
+/**
+ * Stores a change and shows it everywhere, on the open playlist's page too. Songs that found no room are given up
+ * by `takeBack`: left in the list, they would make every later write fail.
+ */
+export function savePlaylists(takeBack?: () => void): boolean {
+  const isSaved = writePlaylists();
+  if (!isSaved) takeBack?.();
   emit('plovik:library');
   return isSaved;
 }
 
+/** Null when the name is blank, or when the account or the storage has no room and has said so. */
 export function createPlaylist(
   name: string,
   tracks: readonly Track[] = [],
   cover = '',
-  _options: { open?: boolean } = {},
+  { open = true, description = '' } = {},
 ): Playlist | null {
-  const trimmed = name.trim();
-  if (!trimmed || !playlistRoom()) return null;
-  const now = Date.now();
   const random = Math.random().toString(36).slice(2, 7);
-  const playlist: Playlist = {
-    id: `pl_${now.toString(36)}${random}`,
-    name: trimmed,
-    tracks: tracks.map((track) => ({ ...track, addedAt: track.addedAt ?? now })),
-    ...(cover.trim() && { cover: cover.trim() }),
-  };
-  state.playlists.push(playlist);
-  savePlaylists();
+  const songs: readonly Track[] = Array.isArray(tracks) ? tracks : [];
+  const playlist = appendPlaylist({
+    id: `pl_${Date.now().toString(36)}${random}`,
+    name,
+    tracks: songs.map((track) => (typeof track.addedAt === 'number' ? track : stampAddedAt(track))),
+    ...(cover?.trim() && { cover: cover.trim() }),
+    ...(description && { description }),
+  });
+  if (playlist && open) openPlaylistDetail(playlist.id);
   return playlist;
+}
+
+/** The one door into the list, for a record that its maker has filled. */
+export function appendPlaylist(record: Playlist): Playlist | null {
+  const name = record.name?.trim();
+  if (!name || !playlistRoom()) return null;
+  const playlist = { ...record, name };
+  state.playlists.push(playlist);
+  return savePlaylists(() => state.playlists.pop()) ? playlist : null;
+}
+
+/** A blank name leaves the old one. */
+export function renamePlaylist(id: string, name: string): void {
+  const playlist = playlistOf(id);
+  if (!playlist || !name?.trim()) return;
+  playlist.name = name.trim();
+  savePlaylists();
 }

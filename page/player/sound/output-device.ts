@@ -8,9 +8,9 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
 import { make } from '../../shell/widgets/make';
+import { redraw } from '../../shell/widgets/redraw';
 import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { audioEngine } from './engine';
-import { redraw } from './settings/redraw';
 
 const OUTPUT_DEVICE_KEY = 'plovik_audio_output_device';
 /** What the system uses by itself, under other names. */

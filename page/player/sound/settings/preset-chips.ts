@@ -5,10 +5,10 @@ import type { SoundPreset } from '../../../shell/records';
 import { state } from '../../../shell/state';
 import { actAsButton } from '../../../shell/widgets/act-as-button';
 import { make } from '../../../shell/widgets/make';
+import { redraw } from '../../../shell/widgets/redraw';
 import { chipTool } from './chip-tool';
 import { openDeletePresetConfirm, openRenamePresetModal } from './preset-dialogs';
 import { applyPreset, getAllPresets } from './presets';
-import { redraw } from './redraw';
 
 export function renderPresets(): void {
   redraw(el.presetsContainer, getAllPresets().map(chipOf));

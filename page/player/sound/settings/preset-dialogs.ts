@@ -4,6 +4,7 @@ import { closeModal, openModal } from '../../../shell/dialogs';
 import { byId, el } from '../../../shell/elements';
 import type { SoundPreset } from '../../../shell/records';
 import { state } from '../../../shell/state';
+import { openWithName, whenNamed } from '../../../shell/widgets/name-dialog';
 import { T } from '../../../shell/words';
 import { deleteCustomPreset, renameCustomPreset, saveCustomPreset } from './presets';
 
@@ -24,34 +25,6 @@ export function openDeletePresetConfirm({ id, name }: SoundPreset): void {
     message.textContent = `${T('Delete preset')} "${name}"?`;
   }
   openModal(byId('delete-preset-modal'));
-}
-
-function openWithName(dialog: HTMLElement | null, field: HTMLInputElement | null, name: string): void {
-  if (field) field.value = name;
-  openModal(dialog);
-  field?.focus();
-}
-
-/** Enter confirms too; a blank name leaves the dialog open. */
-function whenNamed(
-  dialog: HTMLElement | null,
-  field: HTMLInputElement | null,
-  button: HTMLElement | null,
-  use: (name: string) => void,
-): void {
-  const confirm = () => {
-    if (!field?.value.trim()) return;
-    // The focus goes back to its chip before the chips are drawn anew.
-    closeModal(dialog);
-    use(field.value);
-  };
-  button?.addEventListener('click', confirm);
-  field?.addEventListener('keydown', (event) => {
-    if (event.key !== 'Enter') return;
-    // Else the key would also press the button that gets the focus back.
-    event.preventDefault();
-    confirm();
-  });
 }
 
 export function setUpPresetDialogs(): void {

@@ -5,10 +5,10 @@ import { byId } from '../../../shell/elements';
 import { showToast } from '../../../shell/toasts';
 import { actAsButton } from '../../../shell/widgets/act-as-button';
 import { make } from '../../../shell/widgets/make';
+import { redraw } from '../../../shell/widgets/redraw';
 import { I18N, Tm } from '../../../shell/words';
 import { chipTool } from './chip-tool';
 import { changeSound } from './controls';
-import { redraw } from './redraw';
 import { BUILTIN_PRESETS, cleanPresets, makePreset, presetMatches, type TempoPreset } from './tempo';
 import { effectiveAudioSettings, setTempoValues } from './track-audio';
 

@@ -1,0 +1,91 @@
+/** "Add to playlist", for one song or for several. */
+
+import type { Track } from '../../../shared/track';
+import { songCover } from '../../shell/covers/cover-fallbacks';
+import { closeModal, openModal } from '../../shell/dialogs';
+import { byId, el } from '../../shell/elements';
+import { icon } from '../../shell/icons';
+import type { Playlist } from '../../shell/records';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { make } from '../../shell/widgets/make';
+import { showName } from '../../shell/widgets/show-name';
+import { Tm } from '../../shell/words';
+import { stampAddedAt } from '../favorites/favorites';
+import { openCreatePlaylistFor } from './create-dialog';
+import { dedupeTracks } from './duplicates';
+import { line, playlistItem } from './playlist-lists';
+import { playlistOf, savePlaylists } from './playlists';
+
+let songs: readonly Track[] = [];
+
+/** With `many`, those songs are added in place of the one. */
+export function openAddToPlaylistModal(track: Track | null, many: readonly Track[] | null = null): void {
+  const one = many ? null : track;
+  songs = many ?? (track ? [track] : []);
+  byId('add-preview')?.classList.toggle('hidden', !one);
+  if (one) {
+    byId('add-preview-cover')?.classList.remove('art-none');
+    byId('add-preview-cover')?.replaceChildren(songCover(one));
+    showName(byId('add-preview-title'), one.title, 'untitled');
+    showName(byId('add-preview-artist'), one.artist, 'unknown artist');
+  }
+  const choices = state.playlists.map((playlist) => {
+    const item = playlistItem(playlist, () =>
+      addTo(playlist.id, one ? 'Added to "{0}"' : 'Added 1 track to "{0}"'),
+    );
+    const hasAll = songs.length > 0 && missingIn(playlist).length === 0;
+    item.append(make('span', 'pick-mark', ...(hasAll ? [icon('check'), line('', 'Added')] : [icon('add')])));
+    return item;
+  });
+  if (!choices.length) choices.push(line('list-empty', 'No playlists yet. Create one first.'));
+  el.playlistPickList?.replaceChildren(...choices);
+  openModal(el.addToPlaylistModal);
+  el.playlistPickList?.querySelector('button')?.focus();
+}
+
+/** By the id alone: a video is the same on YouTube and on YouTube Music. */
+function missingIn({ tracks }: Playlist): Track[] {
+  const ids = new Set(tracks.map(({ id }) => id));
+  return songs.filter(({ id }) => !id || ids.size < ids.add(id).size);
+}
+
+function addTo(id: string, wordsForOne: string): void {
+  closeModal(el.addToPlaylistModal);
+  const playlist = playlistOf(id);
+  if (!playlist || !songs.length) return;
+  const added = missingIn(playlist).map(stampAddedAt);
+  // The dialog takes a second click while it fades.
+  songs = [];
+  if (!added.length) {
+    showToast(Tm('Already in "{0}"', [playlist.name]));
+    return;
+  }
+  playlist.tracks = playlist.tracks.concat(added);
+  if (savePlaylists(() => playlist.tracks.splice(-added.length)))
+    sayAdded(added.length, playlist, wordsForOne);
+}
+
+export function sayAdded(count: number, { name }: Playlist, wordsForOne = 'Added to "{0}"'): void {
+  showToast(
+    count === 1 ? Tm(wordsForOne, [name]) : Tm('Added {0} tracks to "{1}"', [count, name]),
+    'success',
+  );
+}
+
+function saveQueue(): void {
+  const queued = dedupeTracks(state.queue.filter(Boolean));
+  if (queued.length) openAddToPlaylistModal(null, queued);
+  else showToast(Tm('Queue is empty. Play a track to start.'));
+}
+
+export function setUpAddDialog(): void {
+  const close = () => closeModal(el.addToPlaylistModal);
+  el.btnCancelAddPlaylist?.addEventListener('click', close);
+  byId('btn-close-add-playlist')?.addEventListener('click', close);
+  byId('btn-add-new-playlist')?.addEventListener('click', () => {
+    close();
+    openCreatePlaylistFor(songs);
+  });
+  byId('btn-save-queue')?.addEventListener('click', saveQueue);
+}

@@ -1,0 +1,44 @@
+/** "Create playlist": an empty one, or one for the songs that are being added. */
+
+import type { Track } from '../../../shared/track';
+import { closeModal } from '../../shell/dialogs';
+import { byId, el } from '../../shell/elements';
+import { openWithName, whenNamed } from '../../shell/widgets/name-dialog';
+import { stampAddedAt } from '../favorites/favorites';
+import { sayAdded } from './add-dialog';
+import { dedupeTracks } from './duplicates';
+import { createPlaylist } from './playlists';
+
+let tracksForNewPlaylist: readonly Track[] = [];
+
+export function openCreatePlaylistModal(): void {
+  openCreatePlaylistFor([]);
+}
+
+export function openCreatePlaylistFor(tracks: readonly Track[]): void {
+  tracksForNewPlaylist = tracks;
+  byId('create-import-bar')?.classList.toggle('hidden', tracks.length > 0);
+  openWithName(el.createPlaylistModal, el.newPlaylistInput, '');
+}
+
+function create(name: string): void {
+  if (!tracksForNewPlaylist.length) {
+    createPlaylist(name);
+    return;
+  }
+  const withId = tracksForNewPlaylist.filter(({ id }) => id);
+  const songs = dedupeTracks(withId, ({ id }) => id).map(stampAddedAt);
+  const playlist = createPlaylist(name, songs, '', { open: false });
+  if (playlist) sayAdded(songs.length, playlist);
+}
+
+export function setUpCreateDialog(): void {
+  const close = () => closeModal(el.createPlaylistModal);
+  el.btnNewPlaylist?.addEventListener('click', openCreatePlaylistModal);
+  whenNamed(el.createPlaylistModal, el.newPlaylistInput, el.btnConfirmNewPlaylist, create);
+  el.btnCancelNewPlaylist?.addEventListener('click', close);
+  // Each of them opens the dialog of its import.
+  for (const source of byId('create-import-bar')?.querySelectorAll('button') ?? []) {
+    source.addEventListener('click', close);
+  }
+}

@@ -1,0 +1,35 @@
+/** Songs that stand in a playlist more than once. */
+
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { el } from '../../shell/elements';
+import type { Playlist } from '../../shell/records';
+import { showToast } from '../../shell/toasts';
+import { I18N, Tm } from '../../shell/words';
+import { currentPlaylist, savePlaylists } from './playlists';
+
+/** The first copy of every song, in one pass: it runs at every letter typed into a playlist's search. */
+export function dedupeTracks(
+  tracks: readonly Track[],
+  keyOf: (track: Track) => string = getTrackCanonicalId,
+): Track[] {
+  const seen = new Set<string>();
+  return tracks.filter((track) => seen.size < seen.add(keyOf(track)).size);
+}
+
+export function renderPlaylistDuplicateButton({ tracks }: Playlist): void {
+  const count = tracks.length - dedupeTracks(tracks).length;
+  el.btnDedupePlaylist?.classList.toggle('hidden', count === 0);
+  I18N.text(el.btnDedupePlaylistLabel, count === 1 ? 'Remove 1 duplicate' : 'Remove {0} duplicates', [count]);
+}
+
+export function removePlaylistDuplicates(): void {
+  const playlist = currentPlaylist();
+  if (!playlist) return;
+  const kept = dedupeTracks(playlist.tracks);
+  const count = playlist.tracks.length - kept.length;
+  if (!count) return;
+  playlist.tracks = kept;
+  if (!savePlaylists()) return;
+  showToast(Tm(count === 1 ? 'Removed 1 duplicate' : 'Removed {0} duplicates', [count]));
+}

@@ -1,0 +1,57 @@
+/** What the buttons of a playlist's page do with all of its songs. */
+
+import { setShuffle } from '../../player/queue/modes';
+import { playTrack } from '../../player/start';
+import { byId } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { tellStorageFull } from '../../shell/storage/stored-lists';
+import { T, Tf } from '../../shell/words';
+import { saveFavorites, showFavorites, stampAddedAt } from '../favorites/favorites';
+import { SongIndex } from '../favorites/same-song';
+import { sortTracksFor } from '../songs/sort-menus';
+import { currentPlaylist } from './playlists';
+
+const HIGHLIGHT_MS = 2500;
+
+/** A search on the page narrows what is seen, not what plays. */
+export function playOpenPlaylist(shuffle: boolean): void {
+  const tracks = sortTracksFor('playlist', currentPlaylist()?.tracks ?? []);
+  const start = shuffle ? Math.floor(Math.random() * tracks.length) : 0;
+  const track = tracks[start];
+  if (!track) return;
+  state.myWaveActive = false;
+  setShuffle(shuffle);
+  void playTrack(track, tracks, start, 'playlist');
+}
+
+/** The playlist's order ends up at the top of the favourites. Answers how many songs were new there. */
+function addAllToFavorites(): number {
+  const known = new SongIndex(state.favorites);
+  const added = (currentPlaylist()?.tracks ?? []).toReversed().flatMap((track) => {
+    if (known.same(track).length) return [];
+    known.add(track);
+    return [stampAddedAt(track)];
+  });
+  state.favorites = [...added.reverse(), ...state.favorites];
+  if (!saveFavorites()) {
+    state.favorites = state.favorites.slice(added.length);
+    tellStorageFull();
+    return 0;
+  }
+  showFavorites();
+  return added.length;
+}
+
+export function setupFavAllPlaylist(): void {
+  const button = byId('btn-fav-all-playlist');
+  let timer = 0;
+  const say = (words: string, isLit: boolean) => {
+    for (const name of ['title', 'aria-label']) button?.setAttribute(name, words);
+    button?.classList.toggle('active', isLit);
+  };
+  button?.addEventListener('click', () => {
+    say(Tf('{0} added to favorites', [addAllToFavorites()]), true);
+    clearTimeout(timer);
+    timer = window.setTimeout(() => say(T('Add all to favorites'), false), HIGHLIGHT_MS);
+  });
+}

@@ -1,0 +1,32 @@
+import { songCover } from '../../shell/covers/cover-fallbacks';
+import { cardThumb, listThumb } from '../../shell/covers/cover-sizes';
+import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { icon } from '../../shell/icons';
+import type { Playlist } from '../../shell/records';
+
+const LIST_SIZE = 64;
+
+/**
+ * Fills a box with the playlist's own cover, else with that of its first song that has one, else with a note.
+ * The style sheet sizes the box; `size` tells how large a picture is worth fetching.
+ */
+export function renderPlaylistCover(container: HTMLElement, playlist: Playlist, size = LIST_SIZE): void {
+  const show = (image: HTMLImageElement | undefined) => {
+    container.classList.add('pl-cover');
+    container.classList.toggle('art-none', !image);
+    container.replaceChildren(image ?? icon('note'));
+  };
+  const showSong = () => {
+    const song = playlist.tracks.find((track) => getTrackThumbUrl(track));
+    show(song && songCover(song, '', size > LIST_SIZE ? cardThumb : listThumb));
+  };
+  const own = playlist.cover?.trim();
+  if (!own) {
+    showSong();
+    return;
+  }
+  const image = Object.assign(new Image(), { alt: '', loading: 'lazy', src: own });
+  // The box may show another playlist by then.
+  image.addEventListener('error', () => container.contains(image) && showSong());
+  show(image);
+}

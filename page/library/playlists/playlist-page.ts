@@ -1,0 +1,85 @@
+/** The page of one playlist: its head and its songs. */
+
+import { getCoverDominantColors } from '../../look/cover/dominant-colours';
+import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { byId, el } from '../../shell/elements';
+import { switchView } from '../../shell/layout/views';
+import type { Playlist } from '../../shell/records';
+import { state } from '../../shell/state';
+import { formatDuration } from '../../shell/widgets/duration';
+import { showName } from '../../shell/widgets/show-name';
+import { filterTracks } from '../songs/filter-tracks';
+import { sortTracksFor, syncSortMenu } from '../songs/sort-menus';
+import { renderNotice, renderTracks } from '../songs/track-list';
+import { renderPlaylistDuplicateButton } from './duplicates';
+import { renderPlaylistDescription } from './editing';
+import { renderPlaylistCover } from './playlist-cover';
+import { line } from './playlist-lists';
+import { currentPlaylist, playlistOf } from './playlists';
+
+/** What the head's pictures were drawn from: drawn again at every change, they would flicker. */
+let pictured = '';
+
+export function shownPlaylistId(): string | null {
+  return state.currentView === 'playlist-detail' ? state.currentPlaylistId : null;
+}
+
+export function openPlaylistDetail(id: string): void {
+  if (!playlistOf(id)) return;
+  if (id === shownPlaylistId()) {
+    renderPlaylistPage();
+    return;
+  }
+  // To the views, one playlist after another is no change.
+  if (shownPlaylistId()) byId('main-content')?.scrollTo({ top: 0 });
+  state.currentPlaylistId = id;
+  switchView('playlist-detail');
+}
+
+/** Does nothing while another view is on show. */
+export function renderPlaylistPage(): void {
+  if (state.currentView !== 'playlist-detail') return;
+  const playlist = currentPlaylist();
+  if (!playlist) {
+    state.currentPlaylistId = null;
+    switchView('local');
+    return;
+  }
+  showName(el.playlistDetailTitle, playlist.name, 'Untitled');
+  renderPlaylistDescription(playlist);
+  renderPlaylistDuplicateButton(playlist);
+  renderPictures(playlist);
+  renderPlaylistSongs();
+}
+
+export function renderPlaylistSongs(): void {
+  const tracks = currentPlaylist()?.tracks ?? [];
+  const found = filterTracks(tracks, el.playlistSearchInput?.value);
+  const seconds = tracks.reduce((sum, { duration }) => sum + (Number(duration) || 0), 0);
+  el.playlistDetailCount?.replaceChildren(
+    found === tracks
+      ? line('', tracks.length === 1 ? '{0} track' : '{0} tracks', tracks.length)
+      : line('', '{0} of {1} tracks', found.length, tracks.length),
+    seconds > 0 ? ` • ${formatDuration(seconds)}` : '',
+  );
+  syncSortMenu('playlist');
+  const list = el.playlistTracksList;
+  if (tracks.length && !found.length) renderNotice(list, 'No matching tracks. Try a different search');
+  else renderTracks(list, sortTracksFor('playlist', found), 'playlist');
+}
+
+function renderPictures(playlist: Playlist): void {
+  const [cover, hero, page] = [byId('playlist-detail-cover'), byId('playlist-hero'), el.viewPlaylistDetail];
+  const backdrop = playlist.cover?.trim() || getTrackThumbUrl(playlist.tracks[0]);
+  const sleeve = getTrackThumbUrl(playlist.tracks.find((track) => getTrackThumbUrl(track)));
+  const wanted = [playlist.id, backdrop, sleeve].join('\n');
+  if (!cover || !hero || !page || wanted === pictured) return;
+  pictured = wanted;
+  renderPlaylistCover(cover, playlist, 160);
+  hero.style.backgroundImage = backdrop && `url("${CSS.escape(backdrop)}")`;
+  page.style.removeProperty('--playlist-accent-color');
+  if (!backdrop) return;
+  void getCoverDominantColors(backdrop).then(([colour]) => {
+    if (pictured === wanted) page.style.setProperty('--playlist-accent-color', colour);
+  });
+}
