@@ -1,6 +1,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
+import { SELVO_CONFIG } from '../shared/config';
 
 export type LogLevel = 'error' | 'warn' | 'info';
 
@@ -30,6 +31,8 @@ export interface Core extends Required<Omit<CoreOptions, 'scriptRuntime'>> {
   metadataPath: string;
   libraryPath: string;
   startupCachePath: string;
+  /** Empty where the deployment has none: Last.fm isn't asked then. */
+  lastfmApiKey: string;
   /** Logs every yt-dlp run, fast lookup and cache copy. */
   debugYtDlp: boolean;
   /** Logs every answer that the audio proxy passes on, not only refusals. */
@@ -61,6 +64,7 @@ export function setUpCore(options: CoreOptions): void {
     metadataPath: inData('metadata.json'),
     libraryPath: inData('library.json'),
     startupCachePath: inData('startup-cache.json'),
+    lastfmApiKey: process.env.LASTFM_API_KEY || SELVO_CONFIG.LASTFM_API_KEY,
     debugYtDlp,
     debugAudioProxy: debugYtDlp || process.env.PLOVIK_DEBUG === '1',
   };

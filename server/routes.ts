@@ -2,6 +2,10 @@ import type { ApiPath } from '../shared/api';
 import type { Platform } from '../shared/track';
 import { sendJson } from './answers';
 import type { Call } from './api-server';
+import { handleHotPicks, handleTrending } from './catalogue/recommend/charts';
+import { handleDiscover } from './catalogue/recommend/discover';
+import { handleSongRadio } from './catalogue/recommend/radio';
+import { handleVibeRecommendations } from './catalogue/recommend/vibe/vibe';
 import { handleSearch } from './catalogue/search';
 import { handleDownload } from './downloads/download';
 import { handleDownloadedTrack } from './downloads/download-folder';
@@ -42,6 +46,12 @@ interface Route {
 
 export const routes: Route[] = [
   { path: '/api/search', serve: handleSearch },
+
+  { path: '/api/trending', serve: handleTrending },
+  { path: '/api/hot', serve: handleHotPicks },
+  { path: '/api/discover', method: 'POST', serve: handleDiscover },
+  { path: '/api/vibe', method: 'POST', serve: handleVibeRecommendations },
+  { path: '/api/radio', method: 'POST', serve: handleSongRadio },
 
   { path: '/api/stream-info', serve: handleStreamInfo },
   { path: '/api/prefetch', serve: handlePrefetch },

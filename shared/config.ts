@@ -7,6 +7,8 @@ const deployment = {
   animeSite: '',
   /** The Discord application that shows what plays, 17 to 20 digits. */
   discordClientId: '',
+  /** The application's registration with Last.fm, 32 hexadecimal digits. */
+  lastfmApiKey: '',
 };
 
 declare global {
@@ -32,6 +34,7 @@ export const SELVO_CONFIG = Object.freeze({
   UA_DESKTOP: 'SELVOApp/desktop',
   MIN_PASSWORD: 15,
   DISCORD_CLIENT_ID: deployment.discordClientId,
+  LASTFM_API_KEY: deployment.lastfmApiKey,
 });
 
 function isOrigin(value: unknown): value is string {

@@ -1,11 +1,11 @@
-import type { Platform, Track } from './track';
+import type { Track } from './track';
 
 /** A song that recommendations start from. */
 export interface Seed {
   artist: string;
   title: string;
   id: string;
-  platform: Platform;
+  platform: string;
   /** How much it counts among the others; 1 where absent. */
   weight?: number;
 }

@@ -10,6 +10,9 @@ export const origins = {
   soundcloudAssets: 'https://a-v2.sndcdn.com',
   soundcloudApi: 'https://api-v2.soundcloud.com',
   itunes: 'https://itunes.apple.com',
+  appleFeed: 'https://rss.marketingtools.apple.com',
+  deezer: 'https://api.deezer.com',
+  lastfmApi: 'https://ws.audioscrobbler.com',
   /** The latest release's files, each beside its project's checksum list. */
   ytDlpReleases: 'https://github.com/yt-dlp/yt-dlp/releases/latest/download',
   ffmpegReleases: 'https://github.com/yt-dlp/FFmpeg-Builds/releases/latest/download',

@@ -33,7 +33,7 @@ function phrasePattern(phrase: string): RegExp {
 }
 
 /** What makes an upload another version of a song. */
-const MATCH_VERSION_WORDS = [
+export const MATCH_VERSION_WORDS = [
   'remix',
   'sped up',
   'speed up',

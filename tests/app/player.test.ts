@@ -147,12 +147,13 @@ describe.skipIf(!inWorld)('the player', () => {
     await hear(a);
     await playToEnd();
     await hear(b);
+    // Before the end is near, where a list that plays once gets more songs.
+    await press('btn-repeat');
     await press('btn-next');
     await hear(c);
     await playPrevious();
     await hear(b);
 
-    await press('btn-repeat');
     await press('btn-next');
     await press('btn-next');
     await hear(d);

@@ -1,7 +1,8 @@
 /** A queue that plays once gets more songs before it runs out, and goes on like a radio from there. */
 
-import { nameKey } from '../../../shared/library-rules';
+import { radioTrackKey } from '../../../shared/songs/radio-key';
 import { isSameTrack } from '../../../shared/songs/track-id';
+import { withOwnName } from '../../../shared/songs/video-title';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
 import { el } from '../../shell/elements';
@@ -50,7 +51,8 @@ export async function continueQueue(): Promise<void> {
     id: songRadio.nextId++,
     seeds: [currentTrack, ...others.slice(1 - MOST_SEEDS)].map(radioSeedOf),
     ids: new Set(queue.map((entry) => entry.id).filter(Boolean)),
-    keys: new Set(queue.map(radioTrackKey)),
+    // The radio knows "Band - Song (Official Video)" as "Song".
+    keys: new Set([...queue, ...queue.map(withOwnName)].map(radioTrackKey)),
     loading: false,
     exhausted: false,
   };
@@ -109,10 +111,6 @@ function takeNew(radio: SongRadio, tracks: QueuedTrack[]): QueuedTrack[] {
 function radioSeedOf(track: Track): Partial<Track> {
   const { id = '', title = '', artist = '', platform = 'youtube' } = track;
   return { id, title, artist, platform };
-}
-
-function radioTrackKey(track: Track | null): string {
-  return `${nameKey(track?.artist)}::${nameKey(track?.title)}`;
 }
 
 export function setUpContinuation(): void {

@@ -1,0 +1,27 @@
+import { withoutTopic } from '../../../shared/library-rules';
+import { textAt } from '../json';
+
+export interface ListenedArtist {
+  /** As it was first met. */
+  name: string;
+  weight: number;
+}
+
+const HISTORY_COUNTED = 60;
+
+/** Everybody whom the listener plays, heaviest first: a favourite counts 3, a play from 2 down to 1 as it ages. */
+export function weighArtists(history: readonly unknown[], favorites: readonly unknown[]): ListenedArtist[] {
+  const artists = new Map<string, ListenedArtist>();
+  const count = (song: unknown, weight: number) => {
+    const [lead = ''] = withoutTopic(textAt(song, 'artist')).split(/[,&]|\s(?:feat|ft)\./i);
+    const name = lead.trim();
+    if (!name || /unknown artist/i.test(name)) return;
+    const known = artists.get(name.toLowerCase());
+    if (known) known.weight += weight;
+    else artists.set(name.toLowerCase(), { name, weight });
+  };
+  for (const song of favorites) count(song, 3);
+  for (const [age, song] of history.slice(0, HISTORY_COUNTED).entries())
+    count(song, 2 - age / HISTORY_COUNTED);
+  return [...artists.values()].sort((a, b) => b.weight - a.weight);
+}

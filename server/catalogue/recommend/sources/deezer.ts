@@ -1,0 +1,52 @@
+import { normalizeArtistName } from '../../../../shared/songs/song-key';
+import { origins } from '../../../outside/origins';
+import { at, listAt, textAt } from '../../json';
+import { httpGetJson } from '../../requests';
+import type { Candidate } from '../candidate';
+import { HOUR, Lookups, MINUTE } from '../lookups';
+
+const dzArtistIdCache = new Lookups<string>(500);
+
+/** Empty for an artist whom Deezer doesn't know. */
+async function dzArtistId(name: string): Promise<string> {
+  const key = normalizeArtistName(name);
+  if (!key) return '';
+  return dzArtistIdCache.get(key, async () => {
+    const answer = await httpGetJson(
+      `${origins.deezer}/search/artist?q=${encodeURIComponent(name.trim())}&limit=1`,
+    );
+    // Deezer tells "too many requests" with a status of 200.
+    const hasFailed = !answer || at(answer, 'error');
+    return { value: textAt(answer, 'data', 0, 'id'), keepMs: hasFailed ? 10 * MINUTE : 24 * HOUR };
+  });
+}
+
+async function ofArtist(id: string, what: 'related' | 'top' | 'radio', limit: number): Promise<unknown[]> {
+  if (!id) return [];
+  return listAt(
+    await httpGetJson(`${origins.deezer}/artist/${encodeURIComponent(id)}/${what}?limit=${limit}`),
+    'data',
+  );
+}
+
+function candidateOf(song: unknown, match: number, artist = ''): Candidate {
+  return {
+    artist: textAt(song, 'artist', 'name') || artist || 'unknown artist',
+    title: textAt(song, 'title') || 'untitled',
+    match,
+  };
+}
+
+/** The best-known songs of the artists whom Deezer puts beside this one. */
+export async function dzRelatedTracks(name: string): Promise<Candidate[]> {
+  const related = await ofArtist(await dzArtistId(name), 'related', 12);
+  const theirs = related.slice(0, 6).map(async (artist, place) => {
+    const songs = await ofArtist(textAt(artist, 'id'), 'top', 4);
+    return songs.map((song) => candidateOf(song, 1 - (place / 12) * 0.6, textAt(artist, 'name')));
+  });
+  return (await Promise.all(theirs)).flat();
+}
+
+export async function dzRadioTracks(name: string): Promise<Candidate[]> {
+  return (await ofArtist(await dzArtistId(name), 'radio', 25)).map((song) => candidateOf(song, 0.7));
+}

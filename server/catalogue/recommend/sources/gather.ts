@@ -1,0 +1,22 @@
+import type { Seed } from '../../../../shared/recommendations';
+import type { Candidate } from '../candidate';
+import { dzRadioTracks, dzRelatedTracks } from './deezer';
+import { lastfmSimilarTracks } from './lastfm';
+import { ytMixTracks, ytmRadioTracks } from './youtube';
+
+const weighted = (songs: Candidate[], by: number) =>
+  songs.map((song) => ({ ...song, match: song.match * by }));
+
+/** What all sources hold to be like a song, by the seed's weight. One that fails takes only its own share away. */
+export async function gatherCandidates(seed: Seed): Promise<Candidate[]> {
+  const asked = ytmRadioTracks(seed);
+  const sources = [
+    asked.then((radio) => weighted(radio, 1.4)),
+    lastfmSimilarTracks(seed),
+    asked.then(async (radio) => (radio.length > 0 ? [] : weighted(await ytMixTracks(seed), 1.3))),
+    dzRelatedTracks(seed.artist),
+    dzRadioTracks(seed.artist),
+  ];
+  const lists = await Promise.all(sources.map((source) => source.catch(() => [])));
+  return weighted(lists.flat(), seed.weight ?? 1);
+}

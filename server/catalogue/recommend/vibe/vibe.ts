@@ -1,0 +1,90 @@
+import { isTrackBlocked } from '../../../../shared/library-rules';
+import type { Seed } from '../../../../shared/recommendations';
+import { normalizeTrack } from '../../../../shared/songs/track-rules';
+import { withOwnName } from '../../../../shared/songs/video-title';
+import type { Track } from '../../../../shared/track';
+import { BadRequest, isFields, readJsonBody, sendJson } from '../../../answers';
+import type { Call } from '../../../api-server';
+import { trimCache } from '../../../core';
+import { listAt } from '../../json';
+import { keyOf } from '../candidate';
+import { MINUTE } from '../lookups';
+import { resolveEnough } from '../resolve';
+import { dropUnwanted, readLimit } from '../rules';
+import { pickWeightedSeeds, readSeed, textsAt } from '../seeds';
+import { gatherCandidates } from '../sources/gather';
+import { searchByTaste } from './fallback';
+import { rankCandidates } from './ranking';
+import { buildProfile, KnownSongs, recentlyRecommended, type Taste } from './taste';
+
+/** Fewer songs than this tell no taste. */
+const ENOUGH_SONGS = 5;
+
+/** By the seeds that the songs were found for. */
+const vibeCache = new Map<string, { songs: Track[]; expires: number }>();
+
+/** The songs of My Wave and of the Daily Mixes. */
+export async function handleVibeRecommendations({ request, response }: Call): Promise<void> {
+  const body = await readJsonBody(request, response);
+  if (!body) return;
+  const given = listAt(body, 'seeds');
+  if (!given.every(isFields)) throw new BadRequest('"seeds" must be a list of songs');
+  const songsAt = (name: string) => listAt(body, name).flatMap((record) => normalizeTrack(record) ?? []);
+  const favorites = songsAt('favorites');
+  const history = songsAt('history');
+  const songs = [...favorites, ...history];
+  const taste: Taste = {
+    profile: buildProfile(songs, body.clientProfile),
+    heard: new KnownSongs().add(songs),
+    avoid: {
+      recentKeys: textsAt(body, 'avoid', 'keys'),
+      blocks: { artists: textsAt(body, 'avoid', 'artists'), songs: [] },
+    },
+  };
+  const seeds = pickWeightedSeeds(given.length > 0 ? given.map(readSeed) : ownSeeds(favorites, history), 4);
+  const limit = readLimit(body.limit, 10, 4, 16);
+  const stored = body.refresh ? null : storedAnswer(seeds, taste, limit);
+  const tracks = stored ?? (await recommendVibeTracks(seeds, taste, limit));
+  sendJson(response, 200, { success: true, profile: taste.profile, tracks });
+}
+
+function ownSeeds(favorites: Track[], history: Track[]): Seed[] {
+  const seeds = [...favorites.map((song) => ({ ...song, weight: 3 })), ...history];
+  if (seeds.length < ENOUGH_SONGS) return [];
+  return dropUnwanted(seeds, { blocks: { artists: [], songs: [] } }).slice(0, 8);
+}
+
+const cacheKey = (seeds: Seed[]) => seeds.map(keyOf).sort().join('|');
+const isNew = (song: Track, { heard }: Taste) => !heard.has(song) && !recentlyRecommended.has(song);
+
+/** The listener may have liked or blocked one of its songs since. */
+function storedAnswer(seeds: Seed[], taste: Taste, limit: number): Track[] | null {
+  const stored = vibeCache.get(cacheKey(seeds));
+  if (!stored || stored.expires <= Date.now()) return null;
+  const songs = dropUnwanted(stored.songs, taste.avoid).filter((song) => isNew(song, taste));
+  return songs.length >= limit ? songs.slice(0, limit) : null;
+}
+
+async function recommendVibeTracks(seeds: Seed[], taste: Taste, limit: number): Promise<Track[]> {
+  if (seeds.length === 0) return [];
+  const candidates = (await Promise.all(seeds.map(gatherCandidates))).flat();
+  const found = await resolveEnough(rankCandidates(candidates, taste, limit), {
+    workers: 4,
+    limit,
+    // Only the upload tells its id and all of its artists.
+    accept(upload) {
+      const song = withOwnName(upload);
+      return isNew(song, taste) && !isTrackBlocked(taste.avoid.blocks, song) ? song : null;
+    },
+  });
+  const accepted = found.map(({ song }) => song);
+  const songs = dropUnwanted(accepted, taste.avoid).slice(0, limit);
+  if (songs.length === 0) return searchByTaste(taste, limit);
+
+  recentlyRecommended.add(songs);
+  const key = cacheKey(seeds);
+  vibeCache.delete(key);
+  vibeCache.set(key, { songs, expires: Date.now() + 20 * MINUTE });
+  trimCache(vibeCache, 50);
+  return songs;
+}
