@@ -1,3 +1,4 @@
+import type { Album, AlbumWithTracks, ArtistMatch, ArtistPage, ArtistQuery } from './artists-and-albums';
 import type { DiscoverFeed, HotPicks, VibeProfile, VibeRequest } from './recommendations';
 import type { Platform, Track } from './track';
 
@@ -10,6 +11,14 @@ export interface ApiRoutes {
     query: { q: string; platform?: SearchPlatform; limit?: number };
     answer: { success: true; tracks: Track[] } | (Failure & { tracks?: [] });
   };
+  'GET /api/artist': { query: ArtistQuery; answer: { success: true; artist: ArtistPage } | Failure };
+  'GET /api/artist-matches': { query: { name: string }; answer: { success: true; artists: ArtistMatch[] } };
+  'GET /api/artist-albums': { query: ArtistQuery; answer: AlbumList };
+  'GET /api/albums/search': { query: { q: string }; answer: AlbumList };
+  'GET /api/album-tracks': AlbumTracksRoute;
+  'GET /api/albums/tracks': AlbumTracksRoute;
+  'GET /api/album': AlbumTracksRoute;
+
   'GET /api/stream-info': { query: StreamQuery; answer: StreamInfo | Failure };
   'GET /api/prefetch': { query: PrefetchQuery; answer: Done };
   'GET /api/local-track': { query: { id: string }; answer: Bytes };
@@ -86,6 +95,14 @@ export interface Failure {
 
 /** Marks routes that answer media, pictures or a feed: an element loads them by address. */
 export type Bytes = ArrayBuffer;
+
+export type AlbumList = { success: true; albums: Album[] } | Failure;
+
+/** Title and artist find the album where the id doesn't, as with one from another country's store. */
+interface AlbumTracksRoute {
+  query: Partial<Record<'id' | 'title' | 'artist' | 'source', string | undefined>>;
+  answer: (Done & AlbumWithTracks) | Failure;
+}
 
 export type SearchPlatform = 'youtube' | 'ytmusic' | 'soundcloud';
 

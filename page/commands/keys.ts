@@ -12,8 +12,7 @@ import { closeModal, openDialogs, openModal } from '../shell/dialogs';
 import { byId, el } from '../shell/elements';
 import { toggleMiniWindow } from '../shell/layout/compact';
 import { closeRailDrawer, isRailDrawerOpen } from '../shell/layout/rail-drawer';
-import { switchView } from '../shell/layout/views';
-import type { ViewName } from '../shell/records';
+import { leavePage } from '../shell/layout/views';
 import { state } from '../shell/state';
 
 const VOLUME_STEP = 0.05;
@@ -113,15 +112,11 @@ function closeNearest(focused: EventTarget | null): boolean {
   } else if (isTextInput(focused) && focused instanceof HTMLElement) {
     focused.blur();
   } else if (state.currentView === 'album' || state.currentView === 'artist') {
-    leavePage(state.currentView);
+    leavePage();
   } else {
     return false;
   }
   return true;
-}
-
-function leavePage(page: ViewName): void {
-  switchView(state.previousView === page ? 'discover' : state.previousView);
 }
 
 export function setUpKeys(): void {

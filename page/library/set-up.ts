@@ -5,6 +5,8 @@ import { setUpSavedCovers } from '../shell/covers/saved-covers';
 import { on } from '../shell/events';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
+import { setUpAlbums } from './albums/set-up';
+import { setUpArtists } from './artists/set-up';
 import { setUpBlockedSettings } from './blocks/blocked-settings';
 import { setUpFavorites, showFavorites, updateFavoriteIcon } from './favorites/favorites';
 import { setUpFavoritesView } from './favorites/favorites-view';
@@ -34,6 +36,8 @@ export function setUpLibrary(): void {
   setUpPlaylists();
   setUpSearchSource();
   setUpSearch();
+  setUpAlbums();
+  setUpArtists();
   setUpHome();
   setUpLocalFiles();
   setUpBlockedSettings();

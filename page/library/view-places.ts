@@ -3,6 +3,7 @@
 import { byId } from '../shell/elements';
 import { afterViewChange, beforeViewChange } from '../shell/layout/views';
 import type { ViewName } from '../shell/records';
+import { state } from '../shell/state';
 
 /** Opened from a place in another view, to which Back returns. */
 const PAGES = new Set<ViewName>(['album', 'artist', 'playlist-detail']);
@@ -17,7 +18,7 @@ export function setUpViewPlaces(): void {
   afterViewChange((view) => {
     // A view that is only drawn again stays where it is.
     if (view === shown) return;
-    const isBack = PAGES.has(shown) && !PAGES.has(view);
+    const isBack = PAGES.has(shown) && (!PAGES.has(view) || view === state.previousView);
     column.scrollTop = (isBack && places.get(view)) || 0;
     shown = view;
   });

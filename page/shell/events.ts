@@ -11,6 +11,8 @@ export interface PageEvents {
   'plovik:library': undefined;
   /** An artist or a song was blocked or unblocked. */
   'plovik:blocks': undefined;
+  /** The followed artists changed. */
+  'plovik:followed': undefined;
   /** The play queue changed. */
   'plovik:queue': undefined;
   /** Shuffle or repeat changed. */

@@ -102,7 +102,7 @@ export function updateLocalBadge(): void {
   showCount(el.localCount, state.localTracks.length);
 }
 
-function showCount(badge: HTMLElement | null, count: number): void {
+export function showCount(badge: HTMLElement | null, count: number): void {
   badge?.replaceChildren(String(count));
   badge?.classList.toggle('hidden', count === 0);
 }

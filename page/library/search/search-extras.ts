@@ -1,109 +1,94 @@
 /** What a search finds besides songs: the artist who was meant, and albums. */
 
+import type { Album } from '../../../shared/artists-and-albums';
 import { normalizeImportText } from '../../../shared/songs/import-text';
 import type { Track } from '../../../shared/track';
-import { apiBase } from '../../shell/api';
-import { cardThumb } from '../../shell/covers/cover-sizes';
-import { byId } from '../../shell/elements';
+import { api } from '../../shell/api';
+import { byId, el } from '../../shell/elements';
 import { actAsButton } from '../../shell/widgets/act-as-button';
 import { make } from '../../shell/widgets/make';
+import { picture } from '../../shell/widgets/picture';
 import { showName } from '../../shell/widgets/show-name';
 import { I18N } from '../../shell/words';
-import { homeCard } from '../home/home-card';
-import { bindHorizontalWheel, updateRowFade } from '../home/sideways-rows';
-import { type Album, openAlbum, openArtistProfile } from './pages-to-open';
+import { renderAlbumCards } from '../albums/album-cards';
+import { openArtistProfile } from '../artists/artist-page';
+import { bindHorizontalWheel } from '../home/sideways-rows';
 
-interface ArtistAnswer {
-  success?: boolean;
-  artist?: { name?: string; avatar?: string };
-}
-
-interface AlbumsAnswer {
-  success?: boolean;
-  albums?: Album[];
+interface Found {
+  /** The text that may name an artist; empty where none is to be looked for. */
+  artist: string;
+  albums: Album[] | Promise<Album[]>;
+  songs: readonly Track[];
 }
 
 /** The artist must be among the best songs: any text finds some artist. */
 const BEST_SONGS = 5;
 
 export function emptySearchExtras(): void {
-  for (const id of ['search-artist-card', 'search-albums']) {
-    byId(id)?.replaceChildren();
-    byId(id)?.classList.add('hidden');
-  }
+  fill('search-artist-card');
+  fill('search-albums');
+  el.searchResultsContainer?.classList.remove('awaits-extras', 'has-answered');
 }
 
-export async function fetchArtistCardForSearch(
-  query: string,
-  songs: readonly Track[],
-  isLatest: () => boolean,
-): Promise<void> {
-  const open = openArtistProfile;
-  if (!open) return;
-  const answer = await ask<ArtistAnswer>('/api/artist', { name: query });
-  const { name = '', avatar } = answer?.artist ?? {};
+/** None where the route fails: the songs are what was searched for. */
+export async function fetchAlbumsForSearch(q: string): Promise<Album[]> {
+  const answer = await api('GET /api/albums/search', { query: { q } }).catch(() => null);
+  return answer?.success ? answer.albums : [];
+}
+
+/** Their column is kept free until they have come, so that the songs don't move under the pointer. */
+export async function showSearchExtras({ artist, albums, songs }: Found, isLatest: () => boolean) {
+  const marks = el.searchResultsContainer?.classList;
+  const isWanted = () => isLatest() && marks?.contains('awaits-extras') === true;
+  marks?.add('awaits-extras');
+  await Promise.all([
+    artist && songs.length > 0 && fetchArtistCardForSearch(artist, songs, isWanted),
+    Promise.resolve(albums).then((found) => isWanted() && showAlbums(found)),
+  ]);
+  if (isWanted()) marks?.replace('awaits-extras', 'has-answered');
+}
+
+function isAmongBest(name: string, songs: readonly Track[]): boolean {
   const wanted = normalizeImportText(name);
-  const isMeant = songs
-    .slice(0, BEST_SONGS)
-    .some(({ artist }) => normalizeImportText(artist).includes(wanted));
-  if (!isLatest() || !answer?.success || !wanted || !isMeant) return;
-
-  const title = make('span', 'search-artist-name');
-  const kind = make('span', 'search-artist-kind');
-  showName(title, name);
-  I18N.text(kind, 'Artist');
-  const cover = avatar || songs[0]?.thumbnail;
-  const card = fill(
-    'search-artist-card',
-    ...(cover ? [picture(cover, 'hide')] : []),
-    make('div', 'search-artist-text', title, kind),
-  );
-  if (card) actAsButton(card, () => open(name));
+  const best = songs.slice(0, BEST_SONGS);
+  return wanted !== '' && best.some(({ artist }) => normalizeImportText(artist).includes(wanted));
 }
 
-export async function fetchAlbumsForSearch(query: string, isLatest: () => boolean): Promise<void> {
-  const open = openAlbum;
-  if (!open) return;
-  const answer = await ask<AlbumsAnswer>('/api/albums/search', { q: query });
-  const albums = answer?.success && Array.isArray(answer.albums) ? answer.albums : [];
-  if (!isLatest() || !albums.length) return;
+async function fetchArtistCardForSearch(query: string, songs: readonly Track[], isWanted: () => boolean) {
+  // A card is all but certain then; without its place it would push the albums down when it comes.
+  if (isAmongBest(query, songs)) showArtistCard('', '');
+  const answer = await api('GET /api/artist', { query: { name: query } }).catch(() => null);
+  if (!isWanted()) return;
+  const artist = answer?.success ? answer.artist : null;
+  if (!artist || !isAmongBest(artist.name, songs)) fill('search-artist-card');
+  else showArtistCard(artist.name, artist.avatar || (songs[0]?.thumbnail ?? ''));
+}
 
-  const cards = albums.map((album) => {
-    const { title, artist, year, cover } = album;
-    const sub = [artist, year].filter(Boolean).join(' · ');
-    return homeCard({
-      cover: picture(cardThumb(cover), 'grey'),
-      title,
-      sub,
-      onClick: () => open(album),
-    });
-  });
+function showArtistCard(name: string, cover: string): void {
+  const [title, kind] = [make('span', 'search-artist-name'), make('span', 'search-artist-kind')];
+  showName(title, name);
+  if (name) I18N.text(kind, 'Artist');
+  const art = make('span', 'search-artist-art', ...(cover ? [picture(cover, 'hide')] : []));
+  const card = fill('search-artist-card', art, make('div', 'search-artist-text', title, kind));
+  if (!card) return;
+  card.inert = !name;
+  actAsButton(card, () => openArtistProfile(name));
+}
+
+function showAlbums(albums: readonly Album[]): void {
+  if (!albums.length) return;
   const heading = make('h2');
   I18N.text(heading, 'Albums');
-  const row = make('div', 'search-albums-row', ...cards);
+  const row = make('div', 'search-albums-row');
+  renderAlbumCards(row, albums, ({ artist, year }) => [artist, year]);
   fill('search-albums', heading, row);
   bindHorizontalWheel(row);
-  requestAnimationFrame(() => updateRowFade(row));
 }
 
-/** Nothing where the route fails: the songs are what was searched for. */
-async function ask<Answer>(path: string, query: Record<string, string>): Promise<Answer | null> {
-  const response = await fetch(`${apiBase()}${path}?${new URLSearchParams(query)}`).catch(() => null);
-  return response?.ok ? response.json().catch(() => null) : null;
-}
-
-function picture(address: string, onError: string): HTMLImageElement {
-  const image = new Image();
-  image.alt = '';
-  image.loading = 'lazy';
-  image.dataset.onerror = onError;
-  image.src = address;
-  return image;
-}
-
+/** Without content the place is hidden. */
 function fill(id: string, ...content: Node[]): HTMLElement | null {
   const place = byId(id);
   place?.replaceChildren(...content);
-  place?.classList.remove('hidden');
+  place?.classList.toggle('hidden', content.length === 0);
   return place;
 }

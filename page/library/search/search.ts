@@ -9,7 +9,7 @@ import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { renderHome } from '../home/home';
 import { renderNotice, renderTracks, renderWaiting } from '../songs/track-list';
-import { emptySearchExtras, fetchAlbumsForSearch, fetchArtistCardForSearch } from './search-extras';
+import { emptySearchExtras, fetchAlbumsForSearch, showSearchExtras } from './search-extras';
 
 const MAX_RESULTS = 20;
 /** Shorter ones name no artist and no album. */
@@ -32,7 +32,7 @@ async function search(query: string): Promise<void> {
   showResults(true);
   emptySearchExtras();
   renderWaiting(el.searchTracksList);
-  if (names && getAdv('albums')) void fetchAlbumsForSearch(query, isLatest);
+  const albums = names && getAdv('albums') ? fetchAlbumsForSearch(query) : [];
   if (!navigator.onLine) {
     renderNotice(el.searchTracksList, OFFLINE);
     return;
@@ -41,15 +41,15 @@ async function search(query: string): Promise<void> {
   const request = { query: { q: query.toLowerCase(), platform, limit: MAX_RESULTS } };
   const answer = await api('GET /api/search', request).catch(() => null);
   if (!isLatest()) return;
+  const songs = answer?.success ? answer.tracks : [];
+  const artist = names && localStorage.getItem('plovik_search_artists') !== '0' ? query : '';
+  void showSearchExtras({ artist, albums, songs }, isLatest);
   if (!answer?.success) {
     if (answer && platform === 'ytmusic') showToast(Tm('YouTube Music is unavailable'), 'error');
     renderNotice(el.searchTracksList, navigator.onLine ? FAILED : OFFLINE);
     return;
   }
-  renderTracks(el.searchTracksList, answer.tracks, 'search');
-  if (names && localStorage.getItem('plovik_search_artists') !== '0') {
-    void fetchArtistCardForSearch(query, answer.tracks, isLatest);
-  }
+  renderTracks(el.searchTracksList, songs, 'search');
 }
 
 function showResults(isOn: boolean): void {

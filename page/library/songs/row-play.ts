@@ -4,11 +4,16 @@ import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { playTrack } from '../../player/start';
 import { state } from '../../shell/state';
+import { playAlbumRow } from '../albums/album-songs';
 import { sortTracksFor } from './sort-menus';
 import type { RowSong } from './track-row';
 
 export function playRow(song: RowSong): void {
   const { track, context } = song;
+  if (context === 'album') {
+    playAlbumRow(song.index);
+    return;
+  }
   if (context !== 'queue') state.myWaveActive = false;
   if (context === 'search' && state.queue[state.queueIndex]) {
     playFoundSong(track);

@@ -2,7 +2,7 @@
 
 import { getAdv, setAdv } from '../../shell/base';
 import { listThumb } from '../../shell/covers/cover-sizes';
-import { switchView } from '../../shell/layout/views';
+import { leavePage } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { refreshMeshCover, repaintMesh } from '../backgrounds/mesh';
 import { applyFxClip } from '../backgrounds/page-effects';
@@ -31,8 +31,7 @@ const REACTIONS: Record<string, (isOn: boolean) => void> = {
     }
   },
   albums(isOn) {
-    if (isOn || state.currentView !== 'album') return;
-    switchView(state.previousView === 'album' ? 'discover' : state.previousView);
+    if (!isOn && state.currentView === 'album') leavePage();
   },
 };
 

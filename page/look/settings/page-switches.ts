@@ -1,7 +1,7 @@
 /** Settings that are a class on the page: the style sheet and the drawn progress bar read it. */
 
 import { wakeRenderLoop } from '../../player/sound/render-loop';
-import { byId, el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { refreshStacks, updateNavIndicator } from '../../shell/layout/rail';
 import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
@@ -9,9 +9,10 @@ import { state } from '../../shell/state';
 interface PageSwitch {
   button: string;
   key: string;
-  /** How on and off are stored; whatever else is stored counts as on. */
+  /** How on and off are stored; whatever else is stored counts as on, unless it is `offAtFirst`. */
   stored: readonly [on: string, off: string];
-  show: (isOn: boolean) => void;
+  offAtFirst?: true;
+  show?: (isOn: boolean) => void;
   /** After the listener pressed it. */
   pressed?: (isOn: boolean) => void;
 }
@@ -65,19 +66,37 @@ const SWITCHES: PageSwitch[] = [
     button: 'btn-show-local',
     key: 'plovik_show_local',
     stored: WORDS,
-    show: showLocalTab,
+    show: tab('local'),
     pressed: followRail,
   },
+  {
+    button: 'btn-show-albums',
+    key: 'plovik_show_albums',
+    stored: DIGITS,
+    offAtFirst: true,
+    show: tab('albums'),
+    pressed: followRail,
+  },
+  {
+    button: 'btn-show-artists',
+    key: 'plovik_show_artists',
+    stored: DIGITS,
+    offAtFirst: true,
+    show: tab('artists'),
+    pressed: followRail,
+  },
+  { button: 'btn-search-artists', key: 'plovik_search_artists', stored: DIGITS },
 ];
 
 export function setUpPageSwitches(): void {
-  for (const { button: id, key, stored, show, pressed } of SWITCHES) {
+  for (const { button: id, key, stored, offAtFirst, show, pressed } of SWITCHES) {
     const button = byId(id);
     const apply = (isOn: boolean) => {
       button?.classList.toggle('active', isOn);
-      show(isOn);
+      show?.(isOn);
     };
-    apply(localStorage.getItem(key) !== stored[1]);
+    const value = localStorage.getItem(key);
+    apply(offAtFirst ? value === stored[0] : value !== stored[1]);
     button?.addEventListener('click', () => {
       const isOn = !button.classList.contains('active');
       localStorage.setItem(key, isOn ? stored[0] : stored[1]);
@@ -95,9 +114,12 @@ function markOff(name: string): (isOn: boolean) => void {
   return (isOn) => document.body.classList.toggle(name, !isOn);
 }
 
-function showLocalTab(isOn: boolean): void {
-  el.navLocal?.classList.toggle('nav-collapsed', !isOn);
-  if (!isOn && state.currentView === 'local') switchView('discover');
+function tab(view: 'local' | 'albums' | 'artists'): (isOn: boolean) => void {
+  return (isOn) => {
+    byId(`nav-${view}`)?.classList.toggle('nav-collapsed', !isOn);
+    document.body.classList.toggle(`hide-${view}-tab`, !isOn);
+    if (!isOn && state.currentView === view) switchView('discover');
+  };
 }
 
 /** The other tabs move while one folds or opens. */

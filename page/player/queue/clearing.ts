@@ -5,6 +5,7 @@ import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
+import { nextAlbumRun } from '../start';
 import { setHistory } from './histories';
 import { updateQueueBadge } from './queue-badge';
 import { saveQueueState } from './queue-store';
@@ -32,6 +33,7 @@ function clearQueue(): void {
   state.queue = track ? [track] : [];
   state.queueIndex = track ? 0 : -1;
   state.myWaveActive = false;
+  nextAlbumRun();
   resetShuffle();
   updateQueueBadge();
   saveQueueState();

@@ -1,5 +1,6 @@
 /** Songs known only by name (from charts and imports) are searched for, once, before they can play. */
 
+import type { SearchPlatform } from '../../../shared/api';
 import { matchQueries, pickBestMatch, scoreCandidate } from '../../../shared/songs/track-match';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
@@ -33,7 +34,7 @@ export function lookupByQuery(track: Track): Promise<Track | null> {
   return lookup;
 }
 
-async function findByQuery(track: Track): Promise<Track | null> {
+export async function findByQuery(track: Track): Promise<Track | null> {
   const [main = '', ...others] = matchQueries(track);
   const tries: [string, Source][] = [
     [track.searchQuery ?? '', 'youtube'],
@@ -43,7 +44,7 @@ async function findByQuery(track: Track): Promise<Track | null> {
   ];
   let otherLength: Track | null = null;
   for (const [query, platform] of tries) {
-    const best = query && pickBestMatch(track, await search(query, platform));
+    const best = query && pickBestMatch(track, await searchSongs(query, platform));
     if (!best) continue;
     if ((scoreCandidate(track, best).dDiff ?? 0) <= SAME_LENGTH_S) return best;
     otherLength ??= best;
@@ -51,9 +52,10 @@ async function findByQuery(track: Track): Promise<Track | null> {
   return otherLength;
 }
 
-async function search(q: string, platform: Source): Promise<Track[]> {
+/** No songs where the search fails. */
+export async function searchSongs(q: string, platform: SearchPlatform, limit = 8): Promise<Track[]> {
   try {
-    const answer = await api('GET /api/search', { query: { q, platform, limit: 8 } });
+    const answer = await api('GET /api/search', { query: { q, platform, limit } });
     return answer?.success && Array.isArray(answer.tracks) ? answer.tracks : [];
   } catch {
     return [];

@@ -55,6 +55,11 @@ export function switchView(view: ViewName | 'queue'): void {
   requestAnimationFrame(() => show(view));
 }
 
+/** Back from an album's or an artist's page. */
+export function leavePage(): void {
+  switchView(state.previousView === state.currentView ? 'discover' : state.previousView);
+}
+
 function show(view: ViewName): void {
   for (const list of document.querySelectorAll('.no-enter-anim')) list.classList.remove('no-enter-anim');
   for (const [name, item] of Object.entries(VIEWS)) {

@@ -1,0 +1,56 @@
+/** Finds the upload of an album's song, once for the page's life. */
+
+import type { AlbumTrack } from '../../../shared/artists-and-albums';
+import type { Track } from '../../../shared/track';
+import { findByQuery, searchSongs } from '../../player/stream/lookup';
+import { state } from '../../shell/state';
+import type { PageAlbum } from './album';
+import { pickAlbumUpload } from './album-match';
+
+const RESULTS = 5;
+
+const albumResolved = new Map<string, Track>();
+/** A press and its click share one search. Misses are forgotten, so that the next try searches again. */
+const running = new Map<string, Promise<Track | null>>();
+
+const keyOf = (album: PageAlbum, { disc, no }: AlbumTrack) => `${album.id}_${disc}_${no}`;
+
+/** The song as one that is played by search: so it can be liked or queued before its upload is known. */
+export function songByName(album: PageAlbum, song: AlbumTrack): Track {
+  const artist = song.artist || album.artist || '';
+  const searchQuery = `${artist} ${song.title}`.trim();
+  return {
+    id: keyOf(album, song),
+    title: song.title,
+    artist,
+    duration: Math.round(song.durationMs / 1000),
+    thumbnail: album.cover ?? '',
+    url: `https://www.youtube.com/results?search_query=${encodeURIComponent(searchQuery)}`,
+    platform: 'youtube',
+    searchQuery,
+    ...(song.isExplicit && { isExplicit: true }),
+  };
+}
+
+export function foundAlbumTrack(album: PageAlbum, song: AlbumTrack): Track | undefined {
+  return albumResolved.get(keyOf(album, song));
+}
+
+export async function resolveAlbumTrack(album: PageAlbum, song: AlbumTrack): Promise<Track | null> {
+  const key = keyOf(album, song);
+  const known = albumResolved.get(key) ?? running.get(key);
+  if (known) return known;
+  const lookup = findUpload(songByName(album, song));
+  running.set(key, lookup);
+  const found = await lookup;
+  running.delete(key);
+  if (found) albumResolved.set(key, found);
+  return found;
+}
+
+async function findUpload(song: Track): Promise<Track | null> {
+  const { platform } = state;
+  const results = await searchSongs(song.searchQuery ?? '', platform, RESULTS);
+  const pick = pickAlbumUpload(song, results.slice(0, RESULTS));
+  return pick ?? (platform === 'youtube' ? findByQuery(song) : null);
+}

@@ -1,0 +1,28 @@
+/** Which of a search's results is an album's song. */
+
+import { pickBestMatch } from '../../../shared/songs/track-match';
+import type { Track } from '../../../shared/track';
+
+const SAME_LENGTH_S = 6;
+
+export function normalizeMatchText(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\s]/gu, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+/** The title alone never decides: a one-hour mix or a cover shares it. */
+export function pickAlbumUpload(song: Track, results: readonly Track[]): Track | undefined {
+  const title = normalizeMatchText(
+    song.title
+      .replace(/\(.*?\)|\[.*?\]/g, '')
+      .replace(/(?<![\p{L}\p{N}])(?:feat|ft)(?![\p{L}\p{N}]).*/iu, ''),
+  );
+  const fits = (result: Track) =>
+    result.duration > 0 &&
+    Math.abs(result.duration - song.duration) <= SAME_LENGTH_S &&
+    normalizeMatchText(result.title).includes(title);
+  return pickBestMatch(song, results) ?? (title && song.duration ? results.find(fits) : undefined);
+}

@@ -1,0 +1,118 @@
+/** The column of songs on the album page. */
+
+import type { AlbumTrack } from '../../../shared/artists-and-albums';
+import type { Track } from '../../../shared/track';
+import { nextAlbumRun, playTrack } from '../../player/start';
+import { byId } from '../../shell/elements';
+import { on } from '../../shell/events';
+import { state } from '../../shell/state';
+import { highlightPlayingRow, renderNotice, renderWaiting } from '../songs/track-list';
+import { createTrackRow, fillTrackRow, songOfRow } from '../songs/track-row';
+import type { PageAlbum } from './album';
+import { foundAlbumTrack, resolveAlbumTrack, songByName } from './album-lookup';
+import { playAlbumFrom } from './album-play';
+import { isEpisodeAlbum } from './episodes';
+
+interface Column {
+  rows: () => Track[];
+  play: (index: number) => void;
+  /** The button is down on this row. */
+  prepare?: (index: number) => void;
+}
+
+const FADE_FROM_PX = 4;
+
+let column: Column | null = null;
+
+const list = () => byId('album-tracks-list');
+
+export function awaitAlbumSongs(): void {
+  setColumn(null);
+  renderWaiting(list());
+}
+
+export function showAlbumFailure(): void {
+  renderNotice(list(), 'Could not load this album. Try again in a moment.');
+  list()?.firstElementChild?.classList.add('failed');
+}
+
+export function showMixSongs({ artist }: PageAlbum, tracks: readonly Track[]): void {
+  setColumn({
+    // Unlike an album, a mix has no artist whom its rows needn't name.
+    rows: () => tracks.map((track) => ({ ...track, albumArtist: `${artist}, …` })),
+    play(index) {
+      // Or an album that is still being looked up would fill the mix's queue.
+      nextAlbumRun();
+      state.myWaveActive = false;
+      void playTrack(tracks[index], tracks, index, 'album');
+    },
+  });
+}
+
+export function showAlbumSongs(album: PageAlbum, songs: readonly AlbumTrack[]): void {
+  setColumn({
+    rows: () => songs.map((song) => rowOf(album, song)),
+    play: (index) => void playAlbumFrom(album, songs, index),
+    prepare(index) {
+      const song = songs[index];
+      if (song && !isEpisodeAlbum(songs)) void resolveAlbumTrack(album, song);
+    },
+  });
+}
+
+/** Once its upload is known the row stands for that, and is marked while it plays. */
+function rowOf(album: PageAlbum, song: AlbumTrack): Track {
+  const { id, url, platform } = foundAlbumTrack(album, song) ?? songByName(album, song);
+  const inAlbum = { no: song.no, disc: song.disc, album: album.title ?? '', albumArtist: album.artist };
+  return { ...songByName(album, song), ...inAlbum, id, url, platform };
+}
+
+function setColumn(next: Column | null): void {
+  column = next;
+  byId('btn-play-album')?.toggleAttribute('disabled', !next);
+  const tracks = next?.rows() ?? [];
+  const rows = tracks.map((track, index) => createTrackRow({ track, index, context: 'album', tracks }));
+  list()?.replaceChildren(...rows);
+  highlightPlayingRow();
+  // The page may be out of sight still, where nothing can be scrolled or measured.
+  requestAnimationFrame(() => {
+    list()?.scrollTo(0, 0);
+    updateFade();
+  });
+}
+
+export function playAlbumRow(index: number): void {
+  column?.play(index);
+}
+
+function followFinds(): void {
+  const tracks = column?.rows() ?? [];
+  for (const [index, row] of [...(list()?.querySelectorAll<HTMLElement>('.track-row') ?? [])].entries()) {
+    const track = tracks[index];
+    if (track && track.id !== songOfRow(row)?.track.id) {
+      fillTrackRow(row, { track, index, context: 'album', tracks });
+    }
+  }
+}
+
+function updateFade(): void {
+  const box = list();
+  box?.classList.toggle('fade-top', box.scrollTop > FADE_FROM_PX);
+  box?.classList.toggle('fade-bottom', box.scrollHeight - box.clientHeight - box.scrollTop > FADE_FROM_PX);
+}
+
+export function setUpAlbumSongs(): void {
+  const box = list();
+  if (!box) return;
+  byId('btn-play-album')?.addEventListener('click', () => playAlbumRow(0));
+  byId('btn-play-album')?.addEventListener('pointerdown', () => column?.prepare?.(0));
+  box.addEventListener('pointerdown', ({ target, button }) => {
+    if (button !== 0 || !(target instanceof Element) || target.closest('.track-actions')) return;
+    const song = songOfRow(target.closest('.track-row'));
+    if (song) column?.prepare?.(song.index);
+  });
+  box.addEventListener('scroll', updateFade, { passive: true });
+  new ResizeObserver(updateFade).observe(box);
+  // Before the library moves the playing mark.
+  on('plovik:song-shown', followFinds);
+}

@@ -1,0 +1,82 @@
+/** The albums that the listener keeps: the heart of the album page, and their tab. */
+
+import { isAlbumSaved, type SavedAlbum, sameAlbum, toggleSavedAlbum } from '../../../shared/library-rules';
+import { isRecord, safeArray } from '../../shell/base';
+import { byId } from '../../shell/elements';
+import { whenShown } from '../../shell/layout/views';
+import { state } from '../../shell/state';
+import { whenReloaded } from '../../shell/storage/reload';
+import { showToast } from '../../shell/toasts';
+import { I18N } from '../../shell/words';
+import { fillHeart, showCount } from '../favorites/favorites';
+import { setUpSortMenu, sortedLibrary } from '../songs/sort-menus';
+import { renderNotice } from '../songs/track-list';
+import { isMix, type PageAlbum } from './album';
+import { renderAlbumCards } from './album-cards';
+
+const SAVED_ALBUMS_KEY = 'plovik_saved_albums';
+
+let albumOnPage: PageAlbum | null = null;
+
+function getSavedAlbums(): SavedAlbum[] {
+  return safeArray<SavedAlbum>(SAVED_ALBUMS_KEY).filter((album) => isRecord(album));
+}
+
+function setSavedAlbums(albums: readonly SavedAlbum[]): void {
+  localStorage.setItem(SAVED_ALBUMS_KEY, JSON.stringify(albums));
+  showSavedAlbums();
+}
+
+/** Saved copies of this album that have no cover get its one. */
+export function lendCover(album: PageAlbum): void {
+  const lacks = (saved: SavedAlbum) => !saved.cover && sameAlbum(saved, album);
+  const albums = getSavedAlbums();
+  if (!albums.some(lacks)) return;
+  setSavedAlbums(albums.map((saved) => (lacks(saved) ? { ...saved, cover: album.cover ?? '' } : saved)));
+}
+
+export function showSaveAlbumButton(album: PageAlbum): void {
+  albumOnPage = album;
+  const heart = byId('btn-save-album');
+  if (!heart) return;
+  const isSaved = isAlbumSaved(getSavedAlbums(), album);
+  heart.classList.toggle('hidden', isMix(album));
+  heart.title = isSaved ? 'Remove from your albums' : 'Save album';
+  heart.setAttribute('aria-label', heart.title);
+  fillHeart(heart, isSaved);
+}
+
+function toggleAlbumOnPage(): void {
+  if (!albumOnPage) return;
+  const { list, saved } = toggleSavedAlbum(getSavedAlbums(), albumOnPage);
+  setSavedAlbums(list);
+  if (isAlbumSaved(getSavedAlbums(), albumOnPage) !== saved) return;
+  showToast(saved ? 'Saved to your albums' : 'Removed from your albums');
+}
+
+function showSavedAlbums(): void {
+  const albums = getSavedAlbums();
+  const count = albums.length;
+  showCount(byId('albums-count'), count);
+  I18N.text(byId('albums-subtitle'), count === 1 ? '1 album saved' : '{0} albums saved', [count]);
+  if (albumOnPage) showSaveAlbumButton(albumOnPage);
+  if (state.currentView !== 'albums') return;
+  const grid = byId('albums-grid');
+  if (!count) {
+    renderNotice(grid, 'No saved albums yet. Open an album and tap the heart to save it.');
+    return;
+  }
+  renderAlbumCards(grid, sortedLibrary('albums', albums), ({ type, artist, year }) => [
+    type === 'Album' ? '' : type,
+    artist,
+    year,
+  ]);
+}
+
+export function setUpSavedAlbums(): void {
+  byId('btn-save-album')?.addEventListener('click', toggleAlbumOnPage);
+  setUpSortMenu('albums', showSavedAlbums);
+  whenShown('albums', showSavedAlbums);
+  whenReloaded([SAVED_ALBUMS_KEY], showSavedAlbums);
+  showSavedAlbums();
+}

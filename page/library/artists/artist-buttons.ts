@@ -1,0 +1,48 @@
+/** Follow and Block on the artist's page. */
+
+import {
+  type ArtistRecord,
+  isArtistBlocked,
+  isArtistFollowed,
+  toggleFollowArtist,
+} from '../../../shared/library-rules';
+import { byId } from '../../shell/elements';
+import { on } from '../../shell/events';
+import { showToast } from '../../shell/toasts';
+import { I18N } from '../../shell/words';
+import { getBlocks, toggleBlockArtist } from '../blocks/blocks';
+import { getFollowedArtists, setFollowedArtists } from './followed';
+
+let artistOnPage: ArtistRecord = {};
+
+export function showArtistButtons(artist: ArtistRecord): void {
+  artistOnPage = artist;
+  updateButtons();
+}
+
+function updateButtons(): void {
+  showState('btn-follow-artist', isArtistFollowed(getFollowedArtists(), artistOnPage), 'Following', 'Follow');
+  showState('btn-block-artist', isArtistBlocked(getBlocks().artists, artistOnPage.name), 'Blocked', 'Block');
+}
+
+function showState(id: string, isOn: boolean, onText: string, offText: string): void {
+  byId(id)?.setAttribute('aria-pressed', String(isOn));
+  I18N.text(byId(id), isOn ? onText : offText);
+}
+
+function toggleFollow(): void {
+  if (!artistOnPage.name) return;
+  const before = getFollowedArtists();
+  const { list, followed } = toggleFollowArtist(before, artistOnPage);
+  if (list === before) return;
+  setFollowedArtists(list);
+  if (isArtistFollowed(getFollowedArtists(), artistOnPage) !== followed) return;
+  showToast(`${followed ? 'Following' : 'Unfollowed'} ${artistOnPage.name}`);
+}
+
+export function setUpArtistButtons(): void {
+  byId('btn-follow-artist')?.addEventListener('click', toggleFollow);
+  byId('btn-block-artist')?.addEventListener('click', () => toggleBlockArtist(artistOnPage.name ?? ''));
+  on('plovik:followed', updateButtons);
+  on('plovik:blocks', updateButtons);
+}

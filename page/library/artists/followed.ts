@@ -1,0 +1,52 @@
+/** The stored list of the artists whom the listener follows. */
+
+import {
+  type ArtistRecord,
+  type FollowedArtist,
+  nameKey,
+  refreshFollowed,
+} from '../../../shared/library-rules';
+import { api } from '../../shell/api';
+import { safeArray } from '../../shell/base';
+import { emit } from '../../shell/events';
+
+export const FOLLOWED_ARTISTS_KEY = 'plovik_followed_artists';
+const PICTURES_PER_PASS = 8;
+
+/** A missing picture is looked for once in the page's life. */
+const followedMetaTried = new Set<string>();
+
+export function getFollowedArtists(): FollowedArtist[] {
+  return safeArray<FollowedArtist>(FOLLOWED_ARTISTS_KEY).filter(
+    (entry) => typeof entry?.name === 'string' && entry.name !== '',
+  );
+}
+
+export function setFollowedArtists(list: readonly FollowedArtist[]): void {
+  localStorage.setItem(FOLLOWED_ARTISTS_KEY, JSON.stringify(list));
+  emit('plovik:followed');
+}
+
+/** Tells the list, as it is stored now, what these artists' pages know better. */
+export function refreshFollowedArtists(artists: readonly ArtistRecord[]): void {
+  const before = getFollowedArtists();
+  const after = artists.reduce((list, artist) => refreshFollowed(list, artist).list, before);
+  if (after.some((entry, index) => entry !== before[index])) setFollowedArtists(after);
+}
+
+/** A pass that finds pictures has the cards drawn again, which starts the next one. */
+export async function fetchFollowedMeta(list: readonly FollowedArtist[]): Promise<void> {
+  const keyOf = ({ id, name }: FollowedArtist) => id || nameKey(name);
+  const wanting = list.filter((entry) => !entry.avatar && !followedMetaTried.has(keyOf(entry)));
+  const pass = wanting.slice(0, PICTURES_PER_PASS);
+  for (const entry of pass) followedMetaTried.add(keyOf(entry));
+  const learnt: ArtistRecord[] = [];
+  for (const { name, id } of pass) {
+    const answer = await api('GET /api/artist', { query: { name, id } }).catch(() => null);
+    if (!answer?.success) continue;
+    const { ids, avatar, fans } = answer.artist;
+    // A page that was found by name lends its picture, never a channel.
+    learnt.push({ name, id: id && (answer.artist.id || id), ids, avatar, fans });
+  }
+  refreshFollowedArtists(learnt);
+}

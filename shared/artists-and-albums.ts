@@ -1,0 +1,65 @@
+/** What the catalogue tells of artists and albums. */
+
+import type { Track } from './track';
+
+/** With a channel id or one of their videos it is that very artist, else the best known of the name. */
+export type ArtistQuery = { name: string; id?: string | undefined; video?: string | undefined };
+
+export interface ArtistPage {
+  name: string;
+  bio: string;
+  avatar: string;
+  banner: string;
+  fans: number;
+  isVerified: boolean;
+  tracks: Track[];
+  /** Only a page built from a channel has this and the following. */
+  id?: string;
+  /** Every channel of the artist, the page's own first. */
+  ids?: string[];
+  /** The channel's own wording: "2.4M subscribers". */
+  fansText?: string;
+  /** Titles of albums and singles. */
+  releases?: string[];
+}
+
+/** One of several artists of the same name. */
+export interface ArtistMatch {
+  id: string;
+  name: string;
+  subtitle: string;
+  thumbnail: string;
+}
+
+export interface Album {
+  /** iTunes' number, or Deezer's where `source` says so. */
+  id: string;
+  title: string;
+  artist: string;
+  year: string;
+  trackCount: number;
+  cover: string;
+  /** The whole release date; only in a discography. */
+  date?: string;
+  source?: 'deezer';
+}
+
+/** Known by name and length alone: an upload is searched for when it is played. */
+export interface AlbumTrack {
+  no: number;
+  disc: number;
+  title: string;
+  artist: string;
+  durationMs: number;
+  isExplicit?: true;
+}
+
+export interface AlbumWithTracks {
+  album: Album;
+  tracks: AlbumTrack[];
+}
+
+/** An artist's name without what their channels add to it. */
+export function cleanArtistName(name: string): string {
+  return name.replace(/ - Topic|VEVO|Official|Records/gi, '').trim();
+}
