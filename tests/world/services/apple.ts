@@ -14,6 +14,8 @@ export const appleFeed: Service = {
       /^\/api\/v2\/(\w\w)\/music\/most-played\/(\d+)\/songs\.json$/.exec(path) ?? [];
     if (!country) return undefined;
     const results = mostPlayed(catalogue().songs).slice(0, Number(count)).map(feedRecord);
+    // Now and then an entry has lost its artist.
+    Object.assign(results.at(-1) ?? {}, { artistName: null });
     return json({ feed: { title: 'Top Songs', country, results } });
   },
 };

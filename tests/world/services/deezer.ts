@@ -1,4 +1,4 @@
-import { type Album, type Artist, catalogue, credit, type Song, songsLike } from '../catalogue';
+import { type Album, type Artist, catalogue, type Song, songsLike } from '../catalogue';
 import { Finder, shareAsked } from '../catalogue/search';
 import { json, type Reply, type Service } from '../web';
 import { deezerPicture } from './pictures';
@@ -56,7 +56,7 @@ function ofArtist(id: number, part: string, limit: number): Reply {
   if (!artist || !best) return list([], limit);
   if (part === 'top') return list(songs.map(songRecord), limit);
   const alike = songsLike(best, 60).filter((song) => !song.artists.includes(artist));
-  if (part === 'radio') return list(alike.map(songRecord), limit);
+  if (part === 'radio') return list([...songs.slice(0, 3), ...alike].map(songRecord), limit);
   if (part === 'related')
     return list([...new Set(alike.flatMap((song) => song.artists))].map(artistRecord), limit);
   return json(artistRecord(artist));
@@ -67,10 +67,9 @@ function chart(genre: string, part: string, limit: number): Reply {
   if (part === 'artists') {
     return list([...artists].sort((a, b) => b.fans - a.fans).map(artistRecord), limit);
   }
-  return list(
-    mostPlayed(songs.filter((song) => genre === '0' || song.album.genre === genres[genre])).map(songRecord),
-    limit,
-  );
+  const hits = mostPlayed(songs.filter((song) => genre === '0' || song.album.genre === genres[genre]));
+  const withdrawn = { id: 1, title: '', readable: false, artist: null, album: null, type: 'track' };
+  return list([...hits.slice(0, 2).map(songRecord), withdrawn, ...hits.slice(2).map(songRecord)], limit);
 }
 
 /** The charts: one song for each artist. */
@@ -100,7 +99,8 @@ const songRecord = (song: Song) => ({
   disk_number: 1,
   explicit_lyrics: song.isExplicit,
   explicit_content_lyrics: song.isExplicit ? 1 : 0,
-  artist: { id: song.artists[0]?.id, name: credit(song) },
+  // Guests go unnamed.
+  artist: { id: song.artists[0]?.id, name: song.artists[0]?.name },
   album: {
     id: song.album.id,
     title: song.album.title,

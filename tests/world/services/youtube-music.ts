@@ -242,10 +242,13 @@ export function biographyOf(artist: Artist): string {
 /** The video itself, followed by what goes well with it when its radio is asked for. */
 function next({ videoId, playlistId }: { videoId?: string; playlistId?: string }): unknown {
   const video = catalogue().videos.find(({ id }) => id === videoId);
-  const after = video && playlistId?.startsWith('RDAMVM') ? songsLike(video.song).map(videoOf) : [];
-  const contents = (video ? [video, ...after] : []).map((item) => ({
-    playlistPanelVideoRenderer: panelRow(item),
-  }));
+  const after = video && playlistId?.startsWith('RDAMVM') ? radioOf(video) : [];
+  const rows = (video ? [video, ...after] : []).map((item) => {
+    const row = { playlistPanelVideoRenderer: panelRow(item) };
+    const isWrapped = item !== video && item.kind === 'video';
+    return isWrapped ? { playlistPanelVideoWrapperRenderer: { primaryRenderer: row } } : row;
+  });
+  const contents = video ? [...rows, { automixPreviewVideoRenderer: {} }] : [];
   const queue = { musicQueueRenderer: { content: { playlistPanelRenderer: { contents } } } };
   const tabs = [{ tabRenderer: { title: 'Up next', content: queue } }];
   return {
@@ -255,6 +258,18 @@ function next({ videoId, playlistId }: { videoId?: string; playlistId?: string }
       },
     },
   };
+}
+
+/** Not only songs: the same one again in another upload, music videos, an hour's loop, and a repeat. */
+function radioOf(seed: Upload): Upload[] {
+  const uploadOf = (song: Song, title: RegExp) =>
+    catalogue().videos.find((video) => video.song === song && video !== seed && title.test(video.title));
+  const alike = songsLike(seed.song).map(
+    (song, place) => (place % 4 === 1 && uploadOf(song, /Official Video/)) || videoOf(song),
+  );
+  const again = seed.kind === 'song' ? uploadOf(seed.song, /Lyrics/) : videoOf(seed.song);
+  const loop = alike[0] && uploadOf(alike[0].song, /HOUR/);
+  return [again, loop, ...alike, alike[0]].filter((video) => video !== undefined);
 }
 
 function panelRow(video: Upload): unknown {

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { cleanVideoTitle, isMereNote } from './video-title';
+
+test.each([
+  ['Band - Song (Official Video)', 'BandVEVO', 'Song', 'Band', true],
+  ['Band - Song [4K Remaster] (Live)', 'Band - Topic', 'Song (Live)', 'Band', false],
+  ['Band - Band – Song', 'Band', 'Song', 'Band', false],
+  ['Song - Band', 'Band', 'Song', 'Band', false],
+  ['Other - Song', 'Uploads', 'Song', 'Other', true],
+  ['Other - Song - Part Two', '', 'Song - Part Two', 'Other', true],
+  ['Hello - Official Video', 'Band', 'Hello - Official Video', 'Band', false],
+  ['Band - 1999', 'Band', '1999', 'Band', false],
+  [' (Official Video) ', 'Official', '(Official Video)', 'Official', false],
+  ['Re-entry (Videotape)', 'Band', 'Re-entry (Videotape)', 'Band', false],
+])('"%s" on the channel "%s" is "%s" by "%s"', (video, channel, title, artist, renamed) => {
+  expect(cleanVideoTitle(video, channel)).toEqual({ title, artist, renamed });
+});
+
+test('a note tells about the recording and nothing else', () => {
+  const notes = ['Remastered 2003', 'Official M/V', 'Radio Edit', 'Sped Up + Reverb', 'Drum Cover', 'Live'];
+  const names = ['Radio Ga Ga', 'Live Forever', 'Up', 'Город', '÷', ''];
+  expect([...notes, ...names].filter(isMereNote)).toEqual(notes);
+});
