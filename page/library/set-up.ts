@@ -15,6 +15,7 @@ import { setUpHome } from './home/home';
 import { setUpSidewaysRows } from './home/sideways-rows';
 import { setUpLocalFiles } from './local-files';
 import { setUpPlaylists } from './playlists/set-up';
+import { setUpReordering } from './reordering';
 import { setUpSearch } from './search/search';
 import { setUpSearchSource } from './search/search-source';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
@@ -34,6 +35,7 @@ export function setUpLibrary(): void {
   setUpFavoritesView();
   setUpPlayViews();
   setUpPlaylists();
+  setUpReordering();
   setUpSearchSource();
   setUpSearch();
   setUpAlbums();

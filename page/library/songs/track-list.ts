@@ -104,12 +104,17 @@ class TrackList {
   private draw(): void {
     const { container, scroller, tracks, drawn } = this;
     const isHidden = !container.offsetWidth;
-    if (!tracks.length || !scroller || isHidden || container.classList.contains('is-dragging')) return;
+    if (!tracks.length || !scroller || isHidden) return;
     const top = scroller.getBoundingClientRect().top - container.getBoundingClientRect().top;
     const windowWith = (surroundings: number) =>
       listWindow(top, scroller.clientHeight, tracks.length, surroundings);
     const wanted = windowWith(SURROUNDINGS);
     if (drawn?.first === wanted.first && drawn.end === wanted.end) return;
+
+    if (drawn && container.classList.contains('is-dragging')) {
+      this.grow(drawn, wanted);
+      return;
+    }
 
     const known = this.knownRows();
     const inSight = windowWith(0);
@@ -118,10 +123,21 @@ class TrackList {
     this.reach = isJump ? 0 : Math.min(SURROUNDINGS, this.reach + REACH_STEP);
     const { first, end } = windowWith(this.reach);
     if (end > first && this.reach < SURROUNDINGS) this.drawSoon();
+    this.place(first, end, known);
+  }
+
+  /** While a row is dragged none may go: the list only grows, towards where it is scrolled. */
+  private grow(drawn: ListWindow, wanted: ListWindow): void {
+    const first = Math.max(Math.min(drawn.first, wanted.first), drawn.first - REACH_STEP);
+    const end = Math.min(Math.max(drawn.end, wanted.end), drawn.end + REACH_STEP);
+    if (first < drawn.first || end > drawn.end) this.place(first, end, this.knownRows());
+  }
+
+  private place(first: number, end: number, known: Map<Track, HTMLElement[]>): void {
+    placeRows(this.container, this.rowsFor(first, end, known, !this.drawn));
     this.drawn = { first, end };
-    placeRows(container, this.rowsFor(first, end, known, !drawn));
-    this.makeRoom(first, tracks.length - end);
-    markPlaying(container);
+    this.makeRoom(first, this.tracks.length - end);
+    markPlaying(this.container);
   }
 
   private knownRows(): Map<Track, HTMLElement[]> {

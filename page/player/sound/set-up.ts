@@ -1,7 +1,6 @@
 /** Wires the sound: its settings, what is drawn of it, and what lets it sleep. */
 
 import { on } from '../../shell/events';
-import { fillRailDrawer } from '../../shell/layout/rail-drawer';
 import { state } from '../../shell/state';
 import { setUpCrossfade } from './crossfade';
 import { setUpCanvases } from './drawing/canvases';
@@ -14,7 +13,7 @@ import { setUpSoundDialog } from './settings/dialog';
 import { setUpEnhancer } from './settings/enhancer-menu';
 import { init10BandEqUI } from './settings/equalizer';
 import { setUpPlaybackRows } from './settings/playback-rows';
-import { renderPresets } from './settings/preset-chips';
+import { setUpPresetChips } from './settings/preset-chips';
 import { setUpPresetDialogs } from './settings/preset-dialogs';
 import { setUpTempoPresets } from './settings/tempo-presets';
 import { setupTrackAudio } from './settings/track-audio';
@@ -34,7 +33,7 @@ export function setUpSoundRoom(): void {
   syncSettingsSlidersToState();
   setUpSoundDialog();
   setUpPresetDialogs();
-  fillRailDrawer('presets', renderPresets);
+  setUpPresetChips();
   setUpPlaybackRows();
 
   setUpCanvases();

@@ -20,15 +20,9 @@ let shown: Mode | null = null;
 let hideTimer = 0;
 let switchTimer = 0;
 
-/** Gives a section its content. Its button stays out of sight as long as nobody does. */
+/** Gives a section its content. */
 export function fillRailDrawer(mode: Mode, draw: () => void): void {
   drawings.set(mode, draw);
-  showButtons();
-}
-
-function showButtons(): void {
-  for (const mode of MODES) byId(BUTTONS[mode])?.classList.toggle('hidden', !drawings.has(mode));
-  document.querySelector('.sidebar > .rail-divider')?.classList.toggle('hidden', !drawings.size);
 }
 
 export function isRailDrawerOpen(): boolean {
@@ -87,12 +81,14 @@ function showSection(mode: Mode): void {
 }
 
 function markButtons(): void {
-  for (const mode of MODES) byId(BUTTONS[mode])?.classList.toggle('active', mode === shown);
+  for (const mode of MODES) {
+    byId(BUTTONS[mode])?.classList.toggle('active', mode === shown);
+    byId(BUTTONS[mode])?.setAttribute('aria-expanded', String(mode === shown));
+  }
   document.querySelector('.sidebar')?.classList.toggle('has-drawer-open', shown !== null);
 }
 
 export function setUpRailDrawer(): void {
-  showButtons();
   for (const mode of MODES) {
     const button = byId(BUTTONS[mode]);
     button?.addEventListener('click', () => (shown === mode ? closeRailDrawer() : openRailDrawer(mode)));

@@ -1,6 +1,6 @@
 /** A finger held on a song row opens the song's menu, as the other mouse button does. */
 
-const HOLD_MS = 450;
+export const TOUCH_HOLD_MS = 450;
 const SLIP_PX = 8;
 const SWALLOW_CLICKS_MS = 400;
 
@@ -57,7 +57,7 @@ function begin(event: PointerEvent): void {
       started.fired = true;
       row.classList.add('is-held');
       navigator.vibrate?.(10);
-    }, HOLD_MS),
+    }, TOUCH_HOLD_MS),
   };
   hold = started;
   const options = { capture: true, signal: listeners.signal };

@@ -1,14 +1,25 @@
 /** The presets in the drawer under the navigation. */
 
 import { el } from '../../../shell/elements';
+import { fillRailDrawer } from '../../../shell/layout/rail-drawer';
 import type { SoundPreset } from '../../../shell/records';
 import { state } from '../../../shell/state';
 import { actAsButton } from '../../../shell/widgets/act-as-button';
 import { make } from '../../../shell/widgets/make';
 import { redraw } from '../../../shell/widgets/redraw';
+import { initListReordering } from '../../../shell/widgets/reorder';
 import { chipTool } from './chip-tool';
 import { openDeletePresetConfirm, openRenamePresetModal } from './preset-dialogs';
-import { applyPreset, getAllPresets } from './presets';
+import { applyPreset, getAllPresets, moveCustomPreset } from './presets';
+
+export function setUpPresetChips(): void {
+  fillRailDrawer('presets', renderPresets);
+  initListReordering({
+    container: el.presetsContainer,
+    itemSelector: '.preset-chip.own',
+    setOrder: moveCustomPreset,
+  });
+}
 
 export function renderPresets(): void {
   redraw(el.presetsContainer, getAllPresets().map(chipOf));
@@ -30,6 +41,7 @@ function chipOf(preset: SoundPreset): HTMLElement {
   actAsButton(chip, () => applyPreset(preset));
   chip.dataset.id = preset.id;
   if (state.customPresets.includes(preset)) {
+    chip.classList.add('own');
     chip.append(
       chipTool('edit', 'Rename', 'Rename preset', () => openRenamePresetModal(preset)),
       chipTool('delete', 'Delete', 'Delete preset', () => openDeletePresetConfirm(preset)),

@@ -3,6 +3,7 @@
 import { isRecord } from '../../../shell/base';
 import type { AudioSettings, SoundPreset } from '../../../shell/records';
 import { neutralSound, state } from '../../../shell/state';
+import { moveItem } from '../../../shell/widgets/drag';
 import { applyAudioSettings, initAudioContext } from '../engine';
 import { syncSettingsSlidersToState } from './controls';
 import { blend } from './glide';
@@ -89,6 +90,11 @@ export function deleteCustomPreset(id: string): void {
   if (state.activePresetId !== id) return;
   setActivePreset('p_default');
   persistSoundSettings();
+}
+
+export function moveCustomPreset(from: number, to: number): void {
+  moveItem(state.customPresets, from, to);
+  saveCustomPresets();
 }
 
 function saveCustomPresets(): void {
