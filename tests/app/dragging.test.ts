@@ -1,0 +1,129 @@
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { openSongs, setFavorites, trackOf } from '../../scripts/bench/songs';
+import type { Track } from '../../shared/track';
+import { inWorld } from '../world/control';
+import { Application } from './application';
+
+const numbered = (count: number) =>
+  Array.from({ length: count }, (_, index): Track => {
+    const names = { title: `Song ${index + 1}`, artist: 'Band' };
+    return { id: `song${index}`, url: '', ...names, duration: 100, thumbnail: '', platform: 'youtube' };
+  });
+
+describe.skipIf(!inWorld)('dragging', () => {
+  let app: Application;
+  let page: Page;
+
+  beforeAll(async () => {
+    app = await Application.launch();
+    page = await app.openMusic();
+  });
+  afterAll(() => app?.close());
+
+  const stored = (key: string) =>
+    page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? '[]'), key);
+  const names = async (key: string): Promise<string[]> =>
+    (await stored(key)).map(({ name, title }: Record<string, string>) => name ?? title);
+  const settled = () => page.locator('.is-dragging').waitFor({ state: 'detached' });
+  const middleOf = async (item: Locator) => {
+    await item.hover();
+    const { x = 0, y = 0, width = 0, height = 0 } = (await item.boundingBox()) ?? {};
+    return { x: x + width * 0.4, y: y + height / 2 };
+  };
+  const lift = async (item: Locator, pixels: number) => {
+    const { x, y } = await middleOf(item);
+    await page.mouse.move(x, y);
+    await page.mouse.down();
+    await page.mouse.move(x, y + pixels, { steps: 3 });
+  };
+  const drop = async () => {
+    await page.mouse.up();
+    await settled();
+  };
+  const drag = async (item: Locator, pixels: number) => {
+    await lift(item, pixels);
+    await drop();
+  };
+
+  test('the 300th song goes far past the edge, and what plays goes on', async () => {
+    const songs = [...openSongs(1).map(trackOf), ...numbered(1000).slice(1)];
+    await page.evaluate((tracks) => {
+      const core = window.PlovikCore;
+      core?.openPlaylist(core.importPlaylist('Long', tracks)?.id ?? '');
+    }, songs);
+    await page.locator('#btn-play-playlist').click();
+    await page.waitForFunction(() => window.PlovikCore?.audio.currentTime);
+    const playing = () =>
+      page.evaluate(() => [window.PlovikCore?.state.loadToken, window.PlovikCore?.audio.paused]);
+    const before = await playing();
+
+    const row = (title: string) =>
+      page.locator('.track-row', { has: page.getByText(title, { exact: true }) });
+    await page.locator('#main-content').evaluate((column) => column.scrollTo(0, 299 * 64));
+    await lift(row('Song 300'), 20);
+    await page.mouse.move(600, 800);
+    await expect
+      .poll(() => page.locator('#main-content').evaluate((column) => column.scrollTop), { timeout: 20_000 })
+      .toBeGreaterThan(325 * 64);
+    await page.mouse.move(600, 400);
+    await drop();
+
+    const after: string[] = (await stored('varnoli_playlists'))[0].tracks.map(({ title }: Track) => title);
+    const place = after.indexOf('Song 300');
+    expect(place).toBeGreaterThan(322);
+    expect(after.toSpliced(place, 1)).toEqual(songs.map(({ title }) => title).toSpliced(299, 1));
+    const underPointer = await page.evaluate(
+      () => document.elementFromPoint(600, 400)?.closest('.track-row')?.textContent,
+    );
+    expect(underPointer).toContain(`${place + 1}Song 300`);
+    expect(await playing()).toEqual(before);
+  });
+
+  test('favourites move only while they show their stored order, and not under a list that was replaced', async () => {
+    const rows = page.locator('#favorites-tracks-list .track-row');
+    await setFavorites(page, numbered(3));
+    await page.locator('#nav-favorites').click();
+    await drag(rows.nth(2), -128);
+    await drag(rows.nth(1), -12);
+    expect(await names('varnoli_favorites')).toEqual(['Song 3', 'Song 1', 'Song 2']);
+
+    await lift(rows.first(), 64);
+    await setFavorites(page, numbered(3));
+    await drop();
+    await page.locator('#favorites-search-input').fill('song');
+    await drag(rows.first(), 128);
+    await page.locator('#favorites-search-input').fill('');
+    expect(await names('varnoli_favorites')).toEqual(['Song 1', 'Song 2', 'Song 3']);
+  });
+
+  test('a finger lifts a row by holding it, and a cancelled drag stores nothing', async () => {
+    const screen = await page.context().newCDPSession(page);
+    const { x, y } = await middleOf(page.locator('#favorites-tracks-list .track-row').first());
+    for (const type of ['touchCancel', 'touchEnd'] as const) {
+      await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
+      await page.locator('.dragged').waitFor();
+      await screen.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x, y: y + 64 }] });
+      await screen.send('Input.dispatchTouchEvent', { type, touchPoints: [] });
+      await settled();
+    }
+    expect(await names('varnoli_favorites')).toEqual(['Song 2', 'Song 1', 'Song 3']);
+  });
+
+  test('playlists and own presets move in their drawer, and the drop opens nothing', async () => {
+    await page.evaluate(() => window.PlovikCore?.createPlaylist('Short'));
+    await page.locator('#btn-toggle-playlists-drawer').click();
+    await drag(page.locator('#playlists-list .playlist-item').last(), -60);
+    expect(await names('varnoli_playlists')).toEqual(['Short', 'Long']);
+    expect(await page.locator('#view-favorites').isVisible()).toBe(true);
+
+    await page.locator('#btn-toggle-presets-drawer').click();
+    for (const name of ['Car', 'Kitchen']) {
+      await page.locator('#btn-save-preset-dialog').click();
+      await page.keyboard.type(name);
+      await page.keyboard.press('Enter');
+    }
+    await drag(page.locator('.preset-chip', { hasText: 'Car' }), 44);
+    expect(await names('varnoli_custom_presets')).toEqual(['Kitchen', 'Car']);
+  });
+});
