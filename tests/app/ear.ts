@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import { hearPitch } from '../world/hearing';
 import type { Application } from './application';
 
 declare global {
@@ -45,6 +46,19 @@ export class Ear {
       },
       [seconds, step] as const,
     );
+  }
+
+  /** The tone of the last half second; 0 for silence. */
+  async pitch(): Promise<number> {
+    const { samples, rate } = await this.page.evaluate(() => {
+      const { ear } = window;
+      const samples = new Float32Array(ear?.fftSize ?? 0);
+      if (ear?.context.state === 'running') ear.getFloatTimeDomainData(samples);
+      // A quarter of them is enough for the tones, and quicker.
+      const few = [...samples.subarray(-24_000)].filter((_, index) => index % 4 === 0);
+      return { samples: few, rate: (ear?.context.sampleRate ?? 48_000) / 4 };
+    });
+    return samples.some((sample) => Math.abs(sample) > 0.001) ? hearPitch(samples, rate) : 0;
   }
 
   /** Waits until it has been as loud as told for a fifth of a second. */
