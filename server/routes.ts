@@ -2,6 +2,11 @@ import type { ApiPath } from '../shared/api';
 import type { Platform } from '../shared/track';
 import { sendJson } from './answers';
 import type { Call } from './api-server';
+import { handleAlbumSearch } from './catalogue/artists/album-search';
+import { handleAlbumTracks } from './catalogue/artists/album-tracks';
+import { handleArtist } from './catalogue/artists/artist-page';
+import { handleArtistAlbums } from './catalogue/artists/discography';
+import { handleArtistMatches } from './catalogue/artists/namesakes';
 import { handleHotPicks, handleTrending } from './catalogue/recommend/charts';
 import { handleDiscover } from './catalogue/recommend/discover';
 import { handleSongRadio } from './catalogue/recommend/radio';
@@ -46,6 +51,13 @@ interface Route {
 
 export const routes: Route[] = [
   { path: '/api/search', serve: handleSearch },
+  { path: '/api/artist', serve: handleArtist },
+  { path: '/api/artist-matches', serve: handleArtistMatches },
+  { path: '/api/artist-albums', serve: handleArtistAlbums },
+  { path: '/api/albums/search', serve: handleAlbumSearch },
+  { path: '/api/album-tracks', serve: handleAlbumTracks },
+  { path: '/api/albums/tracks', serve: handleAlbumTracks },
+  { path: '/api/album', serve: handleAlbumTracks },
 
   { path: '/api/trending', serve: handleTrending },
   { path: '/api/hot', serve: handleHotPicks },

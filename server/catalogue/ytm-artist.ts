@@ -1,3 +1,4 @@
+import type { ArtistMatch } from '../../shared/artists-and-albums';
 import { fold, nameKey, withoutTopic } from '../../shared/library-rules';
 import { isVideoId } from '../../shared/songs/video-id';
 import type { Track } from '../../shared/track';
@@ -39,14 +40,6 @@ export interface ChannelPage {
   releases: string[];
   /** The browse id of the full songs playlist, or empty. */
   playlist: string;
-}
-
-/** One of several artists of the same name. */
-export interface ArtistMatch {
-  id: string;
-  name: string;
-  subtitle: string;
-  thumbnail: string;
 }
 
 const VERIFIED_FROM = 30_000;
@@ -241,7 +234,9 @@ export function pickArtist(credited: readonly CreditedArtist[], name: string): C
 
 /** Tells releases across catalogues: "Song", "Song (Live)" and "Song - Single" have one key. */
 function titleKey(title: string): string {
-  return fold(title.replace(/\s*[([].*?[)\]]/g, '').replace(/\s-\s+(?:single|ep)\s*$/i, ''));
+  const bare = title.replace(/\s*[([].*?[)\]]/g, '').replace(/\s-\s+(?:single|ep)\s*$/i, '');
+  // "÷" and "=" are two albums.
+  return fold(bare) || bare.trim().toLowerCase();
 }
 
 /** How many of the second list's titles occur in the first. */

@@ -12,6 +12,7 @@ export const origins = {
   itunes: 'https://itunes.apple.com',
   appleFeed: 'https://rss.marketingtools.apple.com',
   deezer: 'https://api.deezer.com',
+  wikipedia: 'https://en.wikipedia.org',
   lastfmApi: 'https://ws.audioscrobbler.com',
   /** The latest release's files, each beside its project's checksum list. */
   ytDlpReleases: 'https://github.com/yt-dlp/yt-dlp/releases/latest/download',

@@ -6,6 +6,8 @@ import { byId } from '../../shell/elements';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
+import { tellStorageFull } from '../../shell/storage/stored-lists';
+import { storeSongs } from '../../shell/storage/stored-songs';
 import { showToast } from '../../shell/toasts';
 import { I18N } from '../../shell/words';
 import { fillHeart, showCount } from '../favorites/favorites';
@@ -22,9 +24,11 @@ function getSavedAlbums(): SavedAlbum[] {
   return safeArray<SavedAlbum>(SAVED_ALBUMS_KEY).filter((album) => isRecord(album));
 }
 
-function setSavedAlbums(albums: readonly SavedAlbum[]): void {
-  localStorage.setItem(SAVED_ALBUMS_KEY, JSON.stringify(albums));
+/** False where the storage is full. */
+function setSavedAlbums(albums: readonly SavedAlbum[]): boolean {
+  const isStored = storeSongs(SAVED_ALBUMS_KEY, albums);
   showSavedAlbums();
+  return isStored;
 }
 
 /** Saved copies of this album that have no cover get its one. */
@@ -49,9 +53,8 @@ export function showSaveAlbumButton(album: PageAlbum): void {
 function toggleAlbumOnPage(): void {
   if (!albumOnPage) return;
   const { list, saved } = toggleSavedAlbum(getSavedAlbums(), albumOnPage);
-  setSavedAlbums(list);
-  if (isAlbumSaved(getSavedAlbums(), albumOnPage) !== saved) return;
-  showToast(saved ? 'Saved to your albums' : 'Removed from your albums');
+  if (setSavedAlbums(list)) showToast(saved ? 'Saved to your albums' : 'Removed from your albums');
+  else tellStorageFull();
 }
 
 function showSavedAlbums(): void {

@@ -8,6 +8,7 @@ import {
 } from '../../../shared/library-rules';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
+import { tellStorageFull } from '../../shell/storage/stored-lists';
 import { showToast } from '../../shell/toasts';
 import { I18N } from '../../shell/words';
 import { getBlocks, toggleBlockArtist } from '../blocks/blocks';
@@ -35,9 +36,8 @@ function toggleFollow(): void {
   const before = getFollowedArtists();
   const { list, followed } = toggleFollowArtist(before, artistOnPage);
   if (list === before) return;
-  setFollowedArtists(list);
-  if (isArtistFollowed(getFollowedArtists(), artistOnPage) !== followed) return;
-  showToast(`${followed ? 'Following' : 'Unfollowed'} ${artistOnPage.name}`);
+  if (setFollowedArtists(list)) showToast(`${followed ? 'Following' : 'Unfollowed'} ${artistOnPage.name}`);
+  else tellStorageFull();
 }
 
 export function setUpArtistButtons(): void {

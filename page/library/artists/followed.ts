@@ -9,6 +9,7 @@ import {
 import { api } from '../../shell/api';
 import { safeArray } from '../../shell/base';
 import { emit } from '../../shell/events';
+import { storeSongs } from '../../shell/storage/stored-songs';
 
 export const FOLLOWED_ARTISTS_KEY = 'plovik_followed_artists';
 const PICTURES_PER_PASS = 8;
@@ -22,9 +23,11 @@ export function getFollowedArtists(): FollowedArtist[] {
   );
 }
 
-export function setFollowedArtists(list: readonly FollowedArtist[]): void {
-  localStorage.setItem(FOLLOWED_ARTISTS_KEY, JSON.stringify(list));
+/** False where the storage is full. */
+export function setFollowedArtists(list: readonly FollowedArtist[]): boolean {
+  const isStored = storeSongs(FOLLOWED_ARTISTS_KEY, list);
   emit('plovik:followed');
+  return isStored;
 }
 
 /** Tells the list, as it is stored now, what these artists' pages know better. */

@@ -8,7 +8,7 @@ import { Lookups, MINUTE } from './lookups';
 type Known = Pick<Track, 'id' | 'title' | 'artist' | 'duration' | 'thumbnail'>;
 
 /** A song that a chart only names: the player looks for it when it is played. */
-function playBySearch(song: Known, fullTitle = song.title): Track {
+export function playBySearch(song: Known, fullTitle = song.title): Track {
   const searchQuery = `${song.artist} - ${fullTitle} official audio`;
   // Not encodeURIComponent: it throws at half an emoji.
   const url = `${origins.youtube}/results?${new URLSearchParams({ search_query: searchQuery })}`;

@@ -1,0 +1,60 @@
+import type { Album } from '../../../shared/artists-and-albums';
+import type { Call } from '../../api-server';
+import { remembered, sendAlbums } from './album-answers';
+import { albumOf, askItunes, distinctAlbums, isEp, isKind, isSingle } from './itunes';
+import { plainKey } from './keys';
+
+const ALBUM_LINK = /music\.apple\.com\/(?:[a-z]{2}\/)?album\/(?:[^/?#\s]+\/)?(\d+)/i;
+const MOST_ALBUMS = 12;
+const LEAST_SONGS = 4;
+
+export function handleAlbumSearch({ response, query }: Call): Promise<void> {
+  const text = (query.q ?? '').trim();
+  return sendAlbums(
+    response,
+    text ? remembered(`search:${text.toLowerCase()}`, () => searchAlbums(text)) : [],
+  );
+}
+
+/** Songs are searched too, since each names its album. Fails only where every search does. */
+async function searchAlbums(text: string): Promise<Album[]> {
+  const id = ALBUM_LINK.exec(text)?.[1];
+  const linked = id && (await askItunes('lookup', { id, entity: 'album' })).find(isKind('collection'));
+  if (linked) return [albumOf(linked)];
+
+  const cleaned = text
+    .replace(/\s-(?=\s)|(?<![\p{L}\p{N}])by(?![\p{L}\p{N}])/giu, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  const terms = cleaned && cleaned.toLowerCase() !== text.toLowerCase() ? [text, cleaned] : [text];
+  const searches = terms.flatMap((term) => [
+    askItunes('search', { term, entity: 'album', media: 'music', limit: '25' }),
+    askItunes('search', { term, media: 'music', limit: '25' }),
+  ]);
+  await Promise.any(searches);
+  const results = await Promise.all(searches.map((search) => search.catch(() => [])));
+  return rankAlbums(results.flat().map(albumOf), cleaned);
+}
+
+/** Real albums, each once, those first that the text names best. */
+export function rankAlbums(found: readonly Album[], text: string): Album[] {
+  const real = found.filter(
+    (album) => album.id && !isSingle(album) && (album.trackCount >= LEAST_SONGS || isEp(album)),
+  );
+  return distinctAlbums(real, ({ title, artist }) => `${plainKey(title)}:${plainKey(artist)}`)
+    .map((album) => ({ album, score: scoreOf(album, text.toLowerCase()) }))
+    .sort((a, b) => b.score - a.score)
+    .slice(0, MOST_ALBUMS)
+    .map(({ album }) => album);
+}
+
+function scoreOf(album: Album, asked: string): number {
+  const [title, artist] = [album.title.toLowerCase(), album.artist.toLowerCase()];
+  const both = `${title} ${artist}`;
+  const byWords = asked
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter((word) => word.length >= 2)
+    .reduce((sum, word) => sum + (title.includes(word) ? 15 : artist.includes(word) ? 10 : 0), 0);
+  if (title === asked || both === asked) return byWords + 50;
+  return byWords + (both.includes(asked) || asked.includes(title) ? 25 : 0);
+}

@@ -1,0 +1,80 @@
+/** An artist's albums, and never those of a namesake. */
+
+import type { Album, ArtistPage } from '../../../shared/artists-and-albums';
+import type { Call } from '../../api-server';
+import { textAt } from '../json';
+import { sharedTitles } from '../ytm-artist';
+import { remembered, sendAlbums } from './album-answers';
+import { fetchArtistInfo, resolveArtistId } from './artist-page';
+import { albumOf, askItunes, distinctAlbums, isKind, isSingle } from './itunes';
+import { plainKey } from './keys';
+
+const nameOf = (result: unknown) => plainKey(textAt(result, 'artistName'));
+const idOf = (result: unknown) => textAt(result, 'artistId');
+
+export async function handleArtistAlbums({ response, query }: Call): Promise<void> {
+  const name = (query.name ?? '').trim();
+  if (!name) return sendAlbums(response, []);
+  const channel = await resolveArtistId(name, query.id, query.video);
+  const find = async () => discographyOf(await findReleases(name, channel), name);
+  return sendAlbums(response, remembered(`artist-albums:${channel || name.toLowerCase()}`, find));
+}
+
+async function findReleases(name: string, channel: string): Promise<unknown[]> {
+  const target = plainKey(name);
+  const [artists, page] = await Promise.all([
+    askItunes('search', { term: name, entity: 'musicArtist', limit: '10' }),
+    channel ? fetchArtistInfo(name, channel) : null,
+  ]);
+  const namesakes = artists.filter((artist) => nameOf(artist) === target && idOf(artist));
+  if (page?.releases) return releasesOfPage(page, namesakes);
+
+  // The page by name shows the best known of them, who needn't be iTunes' first.
+  const own = namesakes.length > 1 ? await releasesOfPage(await fetchArtistInfo(name), namesakes) : [];
+  if (own.length > 0) return own;
+  const isAlike = (artist: unknown) => nameOf(artist).includes(target) || target.includes(nameOf(artist));
+  const id = idOf(namesakes[0] ?? artists.find(isAlike) ?? artists[0]);
+  const albums = id ? (await lookUpAlbums([id])).filter(isKind('collection')) : [];
+  if (albums.length > 0) return albums;
+  const byName = await askItunes('search', {
+    term: name,
+    entity: 'album',
+    attribute: 'artistTerm',
+    limit: '200',
+  });
+  return byName.filter((album) => nameOf(album).includes(target));
+}
+
+function lookUpAlbums(artistIds: string[]): Promise<unknown[]> {
+  return askItunes('lookup', { id: artistIds.join(','), entity: 'album', limit: '200' });
+}
+
+/** Those of the namesake who shares the most titles with the page; none where nobody shares one. */
+async function releasesOfPage(page: ArtistPage, namesakes: unknown[]): Promise<unknown[]> {
+  const known = [...(page.releases ?? []), ...page.tracks.map(({ title }) => title)];
+  if (known.length === 0 || namesakes.length === 0) return [];
+  // Each artist is followed by their albums.
+  const byArtist: unknown[][] = [];
+  for (const result of await lookUpAlbums(namesakes.map(idOf))) {
+    if (isKind('artist')(result)) byArtist.push([]);
+    else if (isKind('collection')(result)) byArtist.at(-1)?.push(result);
+  }
+  const shared = (albums: unknown[]) =>
+    sharedTitles(
+      known,
+      albums.map((album) => textAt(album, 'collectionName')),
+    );
+  return byArtist.reduce((best, albums) => (shared(albums) > shared(best) ? albums : best), []);
+}
+
+/** No singles, one edition of each album, the latest first. */
+export function discographyOf(results: readonly unknown[], name: string): Album[] {
+  const albums = results
+    .map((result) => {
+      const album = albumOf(result);
+      return { ...album, artist: album.artist || name, date: textAt(result, 'releaseDate') };
+    })
+    .filter((album) => album.id && !isSingle(album));
+  const keyOf = ({ title }: Album) => plainKey(title.replace(/\(.*?\)|\[.*?\]/g, '')) || plainKey(title);
+  return distinctAlbums(albums, keyOf).sort((a, b) => (b.date ?? '').localeCompare(a.date ?? ''));
+}

@@ -1,0 +1,13 @@
+/** How names and titles are compared. One without any letter or digit ("÷", "!!!") stands for itself. */
+
+import { nameKey } from '../../../shared/library-rules';
+
+export function artistKey(name: string): string {
+  return nameKey(name) || name.trim().toLowerCase();
+}
+
+/** Unlike a name key, it keeps accents. */
+export function plainKey(text: string): string {
+  const lower = text.trim().toLowerCase();
+  return lower.replace(/[^\p{L}\p{N}]/gu, '') || lower;
+}
