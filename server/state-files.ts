@@ -92,9 +92,20 @@ function setAside(file: string): void {
   }
 }
 
-/** Replaces the whole file in one step, so that a crash leaves the old contents or the new. */
+/** For what can be found out again: a failure is only logged. */
 export function writeJsonFile(file: string, value: unknown): boolean {
-  if (untouchable.has(file)) return false;
+  try {
+    replaceJsonFile(file, value);
+    return true;
+  } catch (error) {
+    if (!untouchable.has(file)) log('warn', `${path.basename(file)} can't be written`, error);
+    return false;
+  }
+}
+
+/** Replaces the whole file in one step, so that a crash leaves the old contents or the new; or fails. */
+export function replaceJsonFile(file: string, value: unknown): void {
+  if (untouchable.has(file)) throw new Error(`${path.basename(file)} couldn't be read and stays as it is`);
   const text = JSON.stringify(value, null, 2);
   const fresh = `${file}.${process.pid}.tmp`;
   try {
@@ -104,11 +115,8 @@ export function writeJsonFile(file: string, value: unknown): boolean {
     } catch {
       // Windows refuses while another program, a virus scanner say, holds the file open.
       writeFileSync(file, text);
-      rmSync(fresh, { force: true });
     }
-    return true;
-  } catch (error) {
-    log('warn', `${path.basename(file)} can't be written`, error);
-    return false;
+  } finally {
+    rmSync(fresh, { force: true });
   }
 }

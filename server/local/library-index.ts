@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { core } from '../core';
-import { readJsonFile, writeJsonFile } from '../state-files';
+import { readJsonFile, replaceJsonFile } from '../state-files';
 
 /** One of the listener's own audio files, which the host has copied into the library folder. */
 export interface LibraryItem {
@@ -16,7 +16,7 @@ export interface LibraryItem {
   addedAt: number;
 }
 
-/** By id. The memory is the truth; every change is written through. */
+/** By id; always what the file holds, so that nothing is shown that the next start would lack. */
 export const libraryIndex = new Map<string, LibraryItem>();
 
 export function loadLibrary(): void {
@@ -27,6 +27,15 @@ export function loadLibrary(): void {
   }
 }
 
-export function saveLibrary(): void {
-  writeJsonFile(core.libraryPath, Object.fromEntries(libraryIndex));
+/** Adds or replaces items. Fails, and changes nothing, when the file can't be written. */
+export function storeInLibrary(items: LibraryItem[]): void {
+  const entries = items.map((item) => [item.id, item] as const);
+  replaceJsonFile(core.libraryPath, Object.fromEntries([...libraryIndex, ...entries]));
+  for (const [id, item] of entries) libraryIndex.set(id, item);
+}
+
+/** Fails, and changes nothing, when the file can't be written. */
+export function dropFromLibrary(id: string): void {
+  replaceJsonFile(core.libraryPath, Object.fromEntries([...libraryIndex].filter(([other]) => other !== id)));
+  libraryIndex.delete(id);
 }

@@ -1,4 +1,5 @@
 import { readdir, rm, stat } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
 import path from 'node:path';
 import { extensionOf } from '../../shared/audio-file-check';
 import type { Track } from '../../shared/track';
@@ -13,13 +14,16 @@ import {
   textField,
 } from '../answers';
 import type { Call } from '../api-server';
-import { core, ownAddress } from '../core';
+import { core, log, ownAddress } from '../core';
 import { sendFileWithRange } from '../file-range';
-import { type LibraryItem, libraryIndex, saveLibrary } from './library-index';
+import { dropFromLibrary, type LibraryItem, libraryIndex, storeInLibrary } from './library-index';
 import { localCoverPath, queueLocalCovers } from './own-covers';
 
 /** The names that the host's import gives. */
 const COPIED_FILE = /^local_[\da-f]{12}\.[a-z\d]+$/;
+
+/** "03 ", "3. " or "3 - ", but not the number of "50 Cent" or "99 Luftballons". */
+const TRACK_NUMBER = /^(?:0\d*|\d+\s*(?=[.-]))[.\s-]+/;
 
 /** Answers the listener's own songs, newest first; covers still to be found appear in a later answer. */
 export async function handleLibrary({ response }: Call): Promise<void> {
@@ -42,9 +46,27 @@ export async function handleLibraryAdd({ request, response }: Call): Promise<voi
   const now = Date.now();
   const items = await Promise.all(given.map((addition) => itemFrom(addition, now)));
   const added = items.filter((item) => item !== null);
-  for (const item of added) libraryIndex.set(item.id, item);
-  if (added.length) saveLibrary();
+  try {
+    if (added.length) storeInLibrary(added);
+  } catch (error) {
+    await removeUnlisted(added);
+    return tellUnsaved(response, error);
+  }
   sendJson(response, 200, { success: true, count: added.length });
+}
+
+/** Deletes those copies that no song of the library plays from. */
+async function removeUnlisted(items: LibraryItem[]): Promise<void> {
+  const listed = new Set([...libraryIndex.values()].map(({ file }) => file));
+  for (const { file } of items) {
+    if (!listed.has(file)) await rm(path.join(core.libraryDir, file), { force: true }).catch(() => {});
+  }
+}
+
+/** In the system's own words, by which the page knows a full disk. */
+function tellUnsaved(response: ServerResponse, error: unknown): void {
+  log('error', "library.json can't be written", error);
+  sendJson(response, 500, { success: false, error: (error as Error).message });
 }
 
 async function itemFrom({ id, file, name, ext }: Fields, addedAt: number): Promise<LibraryItem | null> {
@@ -66,7 +88,7 @@ async function itemFrom({ id, file, name, ext }: Fields, addedAt: number): Promi
 /** "03. Artist - Title" is how most people name their files. */
 export function namesFrom(fileName: string): { title: string; artist: string } {
   const whole = fileName.trim();
-  const name = whole.replace(/^\d+[.\s-]+/, '').trim() || whole || 'Untitled';
+  const name = whole.replace(TRACK_NUMBER, '').trim() || whole || 'Untitled';
   const [artist = '', ...rest] = name.split(' - ');
   if (!rest.length) return { title: name, artist: 'Unknown artist' };
   return { title: rest.join(' - ').trim() || name, artist: artist.trim() || 'Unknown artist' };
@@ -78,9 +100,10 @@ export async function handleLibraryUpdate({ request, response }: Call): Promise<
   if (!body) return;
   const item = libraryIndex.get(textField(body, 'id'));
   const duration = numberField(body, 'duration');
-  if (item && duration !== undefined) {
-    item.duration = duration;
-    saveLibrary();
+  try {
+    if (item && duration !== undefined) storeInLibrary([{ ...item, duration }]);
+  } catch (error) {
+    return tellUnsaved(response, error);
   }
   sendJson(response, 200, { success: true });
 }
@@ -90,9 +113,12 @@ export async function handleLibraryRemove({ request, response, query }: Call): P
   if (!body) return;
   const item = libraryIndex.get(textField(body, 'id') || (query.id ?? ''));
   if (item) {
-    await rm(path.join(core.libraryDir, item.file), { force: true }).catch(() => {});
-    libraryIndex.delete(item.id);
-    saveLibrary();
+    try {
+      dropFromLibrary(item.id);
+    } catch (error) {
+      return tellUnsaved(response, error);
+    }
+    await removeUnlisted([item]);
   }
   sendJson(response, 200, { success: true });
 }

@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ownAddress } from '../../server/core';
+import { isDiskFull } from '../../shared/disk-full';
 import type { Track } from '../../shared/track';
 import { credit, songCalled } from '../world/catalogue';
 import { inWorld } from '../world/control';
@@ -50,3 +51,24 @@ test.runIf(inWorld)(
     expect((await ask('/api/library-file', { id })).status).toBe(404);
   },
 );
+
+test.runIf(inWorld)('on a full disk nothing is added or removed, and the answer says why', async () => {
+  const copyOf = (id: string) => {
+    writeFileSync(path.join(core.libraryDir, `${id}.mp3`), 'sound');
+    return { items: [{ id, file: `${id}.mp3`, name: id }] };
+  };
+  const id = 'local_aaaaaaaaaaaa';
+  await post('/api/library-add', copyOf(id));
+  const changes = {
+    '/api/library-add': copyOf('local_bbbbbbbbbbbb'),
+    '/api/library-update': { id, duration: 7 },
+    '/api/library-remove': { id },
+  };
+  for (const [route, body] of Object.entries(changes)) {
+    const draft = `${core.libraryPath}.${process.pid}.tmp`;
+    if (!existsSync(draft)) symlinkSync('/dev/full', draft);
+    expect(await post(route, body)).toEqual({ success: false, error: expect.toSatisfy(isDiskFull) });
+  }
+  expect(await list()).toMatchObject([{ id, duration: 0 }]);
+  expect(readdirSync(core.libraryDir)).toEqual([`${id}.mp3`]);
+});
