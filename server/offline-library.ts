@@ -2,17 +2,16 @@ import { readdir, rm, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import path from 'node:path';
 import type { OfflineTrack } from '../shared/api';
+import { isCacheName, PICTURE_ENDINGS } from '../shared/cache-names';
 import type { Platform } from '../shared/track';
 import { sendJson, sendText } from './answers';
 import type { Call } from './api-server';
 import { cleanTrackId, core, ownAddress } from './core';
 import { sendPicture } from './pictures/picture-files';
-import { CACHE_ENDINGS, findCachedFile } from './songs/song-cache';
+import { CACHE_ENDINGS, findCachedFile, isCachedSong, isUnfinishedCopy } from './songs/song-cache';
 import { trackMetadataIndex, writeTrackMetadata } from './state-files';
 
 /** The storage settings' view of the song cache: what is in it, and how it leaves. */
-
-const SONG_FILE = /\.(opus|webm|m4a|mp3|aac)$/i;
 
 export async function handleCheckCache({ response, query }: Call): Promise<void> {
   const id = cleanTrackId(query.id);
@@ -21,11 +20,10 @@ export async function handleCheckCache({ response, query }: Call): Promise<void>
 }
 
 export async function handleOfflineLibrary({ response }: Call): Promise<void> {
-  const files = await readdir(core.cacheDir).catch(() => []);
-  const pictures = new Set(await readdir(core.thumbnailsDir).catch(() => []));
+  const files = await namesIn(core.cacheDir);
+  const pictures = new Set(await namesIn(core.thumbnailsDir));
   const tracks: OfflineTrack[] = [];
-  for (const file of files) {
-    if (!SONG_FILE.test(file) || file.includes('.temp.')) continue;
+  for (const file of files.filter(isCachedSong)) {
     const track = await describe(file, pictures);
     if (track) tracks.push(track);
   }
@@ -34,7 +32,7 @@ export async function handleOfflineLibrary({ response }: Call): Promise<void> {
 }
 
 async function describe(file: string, pictures: Set<string>): Promise<OfflineTrack | null> {
-  const cleanId = file.replace(SONG_FILE, '');
+  const cleanId = path.parse(file).name;
   const known = trackMetadataIndex.get(cleanId) ?? {};
   // A song may be deleted while the list is made.
   const entry = await stat(path.join(core.cacheDir, file)).catch(() => null);
@@ -75,18 +73,22 @@ export async function handleOfflineDelete({ response, query }: Call): Promise<vo
 
 export async function handleClearOfflineLibrary({ response }: Call): Promise<void> {
   const kept = new Set<string>();
-  for (const file of await readdir(core.cacheDir)) {
-    if (SONG_FILE.test(file) && !(await remove(path.join(core.cacheDir, file)))) {
-      kept.add(file.replace(SONG_FILE, ''));
-    }
+  for (const file of await namesIn(core.cacheDir)) {
+    const isOurs = isCachedSong(file) || isUnfinishedCopy(file);
+    if (isOurs && !(await remove(path.join(core.cacheDir, file)))) kept.add(path.parse(file).name);
   }
-  for (const file of await readdir(core.thumbnailsDir)) {
-    await remove(path.join(core.thumbnailsDir, file));
+  for (const file of await namesIn(core.thumbnailsDir)) {
+    if (isCacheName(file, PICTURE_ENDINGS)) await remove(path.join(core.thumbnailsDir, file));
   }
   for (const id of trackMetadataIndex.keys()) if (!kept.has(id)) trackMetadataIndex.delete(id);
   writeTrackMetadata();
   if (kept.size) refuse(response);
   else sendJson(response, 200, { success: true });
+}
+
+/** A folder that is missing holds nothing. */
+function namesIn(dir: string): Promise<string[]> {
+  return readdir(dir).catch(() => []);
 }
 
 /** Windows keeps a file while a program, the player say, has it open. */

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -107,6 +107,18 @@ test('the song cache is listed with what is known, and empties song by song or a
   await ask('POST', '/api/clear-offline-library');
   expect(readdirSync(core.cacheDir)).toEqual([]);
   expect(trackMetadataIndex.size).toBe(0);
+});
+
+test('the listener’s own files in the cache’s folders are neither listed nor cleared', async () => {
+  const own = [path.join(core.cacheDir, '01 - My song.mp3'), path.join(core.thumbnailsDir, 'in june.jpg')];
+  for (const file of own) writeFileSync(file, 'mine');
+  expect(JSON.parse((await ask('GET', '/api/offline-library')).body).count).toBe(0);
+  await ask('POST', '/api/clear-offline-library');
+  expect(own.filter(existsSync)).toEqual(own);
+
+  for (const dir of [core.cacheDir, core.thumbnailsDir]) rmSync(dir, { recursive: true });
+  expect((await ask('POST', '/api/clear-offline-library')).status, 'no folder, no songs').toBe(200);
+  mkdirSync(core.cacheDir);
 });
 
 test('a song that can’t be deleted is not reported as gone', async () => {

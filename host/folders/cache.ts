@@ -2,16 +2,10 @@ import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { session } from 'electron';
 import type { CacheSize } from '../../shared/bridge/records';
+import { isCacheName, PICTURE_ENDINGS } from '../../shared/cache-names';
 import { dataDir } from './platform';
 
-/**
- * Names that the caches give their files. The listener may keep other music in the same folders, and that
- * is not ours to count or to delete.
- */
-const cachedFiles = {
-  tracks: /^[\w-]+\.(opus|webm|m4a|mp3)$/i,
-  thumbnails: /^[\w-]+\.(jpg|img)$/i,
-};
+const cachedFiles = { tracks: ['.opus', '.webm', '.m4a', '.mp3'], thumbnails: PICTURE_ENDINGS };
 
 export async function cacheSize(): Promise<CacheSize> {
   const sizes = await Promise.all((await listCachedFiles()).map(sizeOf));
@@ -29,10 +23,10 @@ export async function clearCache(): Promise<true> {
 }
 
 export async function listCachedFiles(data = dataDir()): Promise<string[]> {
-  const found = Object.entries(cachedFiles).map(async ([folder, pattern]) => {
+  const found = Object.entries(cachedFiles).map(async ([folder, endings]) => {
     const entries = await readdir(join(data, folder), { withFileTypes: true }).catch(() => []);
     return entries
-      .filter((entry) => entry.isFile() && pattern.test(entry.name))
+      .filter((entry) => entry.isFile() && isCacheName(entry.name, endings))
       .map(({ name }) => join(data, folder, name));
   });
   return (await Promise.all(found)).flat();

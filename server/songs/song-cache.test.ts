@@ -36,6 +36,8 @@ test('at the start, stored previews and what a crash left behind go', async () =
     growing: store('b.temp.opus', 10, 9),
     empty: store('c.opus', 999),
     short: store('d.opus', 1000),
+    ownList: store('mine.m3u', 20),
+    ownDraft: store('My song.temp.mp3', 90_000, 11),
     preview: store('preview.opus', 90_000),
     song: store('song.opus', 90_000),
   };
@@ -49,6 +51,6 @@ test('at the start, stored previews and what a crash left behind go', async () =
   await dropCachedPreviews();
   await pruneDiskCache();
   const left = Object.entries(files).filter(([, file]) => existsSync(file));
-  expect(left.map(([name]) => name)).toEqual(['growing', 'short', 'song']);
+  expect(left.map(([name]) => name)).toEqual(['growing', 'short', 'ownList', 'ownDraft', 'song']);
   expect([...trackMetadataIndex.keys()]).toEqual(['song', 'short', 'video', 'analysed']);
 });

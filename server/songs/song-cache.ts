@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs';
 import { readdir, rm, stat, utimes } from 'node:fs/promises';
 import path from 'node:path';
+import { isCacheName } from '../../shared/cache-names';
 import { cleanTrackId, core, log } from '../core';
 import { trackMetadataIndex, writeTrackMetadata } from '../state-files';
 
@@ -9,6 +10,14 @@ export const CACHE_ENDINGS = ['.opus', '.webm', '.m4a', '.mp3', '.aac'];
 
 /** A file of this size or less holds no song. */
 export const MIN_SONG_BYTES = 60_000;
+
+export function isCachedSong(name: string): boolean {
+  return isCacheName(name, CACHE_ENDINGS);
+}
+
+export function isUnfinishedCopy(name: string): boolean {
+  return /^[\w-]+\.temp\./.test(name);
+}
 
 /** The cached copy of a song, marked as used; null when there is none. */
 export async function findCachedFile(id: string): Promise<string | null> {
@@ -65,7 +74,9 @@ export async function pruneDiskCache(): Promise<void> {
     const file = path.join(core.cacheDir, name);
     const found = await stat(file).catch(() => null);
     if (!found?.isFile()) continue;
-    const useless = name.includes('.temp.') ? begun - found.mtimeMs > 600_000 : found.size < 1000;
+    const useless = isUnfinishedCopy(name)
+      ? begun - found.mtimeMs > 600_000
+      : isCachedSong(name) && found.size < 1000;
     if (useless) await rm(file, { force: true }).catch(() => {});
   }
 }
