@@ -6,9 +6,10 @@ import { pipeline } from 'node:stream/promises';
 import { openService, SilentConnection } from '../outside/request';
 
 const MAX_REDIRECTS = 6;
+const HEADERS = { 'User-Agent': 'Plovik' };
 
 async function get(address: string): Promise<IncomingMessage> {
-  const answer = await openService(address, { headers: { 'User-Agent': 'Plovik' } }, MAX_REDIRECTS);
+  const answer = await openService(address, { headers: HEADERS }, MAX_REDIRECTS);
   if (answer.statusCode === 200) return answer;
   answer.destroy();
   throw new Error(`HTTP ${answer.statusCode} for ${address}`);
@@ -16,6 +17,13 @@ async function get(address: string): Promise<IncomingMessage> {
 
 export function getText(address: string): Promise<string> {
   return tellingStalls(address, async () => text(await get(address)));
+}
+
+/** Where an address leads on to; empty when it answers by itself. */
+export async function redirectOf(address: string): Promise<string> {
+  const answer = await openService(address, { headers: HEADERS }, 0);
+  answer.destroy();
+  return answer.headers.location ?? '';
 }
 
 /** Saves a file and gives the SHA-256 of what came; `onPercent` is called while the size is known. */

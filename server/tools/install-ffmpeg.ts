@@ -55,7 +55,7 @@ async function findFile(dir: string, fileName: string): Promise<string | null> {
   return null;
 }
 
-async function unpack(archive: string, dir: string): Promise<void> {
+async function unpack(archive: string, dir: string): Promise<string> {
   if (!onWindows) return run('tar', ['-xf', archive, '-C', dir]);
   const quoted = [archive, dir].map((file) => `'${file.replaceAll("'", "''")}'`).join(', ');
   const command =
@@ -64,5 +64,5 @@ async function unpack(archive: string, dir: string): Promise<void> {
   const shell = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', command];
   // The system's own tar by its full path: another one on the search path may not know zip archives.
   const tar = path.join(process.env.SystemRoot || 'C:\\Windows', 'System32', 'tar.exe');
-  await run('powershell.exe', shell).catch(() => run(tar, ['-xf', archive, '-C', dir]));
+  return run('powershell.exe', shell).catch(() => run(tar, ['-xf', archive, '-C', dir]));
 }

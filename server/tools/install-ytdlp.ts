@@ -1,12 +1,17 @@
 import { chmod, lstat, mkdtemp, rename, rm, symlink } from 'node:fs/promises';
 import path from 'node:path';
+import { newer } from '../../shared/version';
 import { core } from '../core';
 import { origins } from '../outside/origins';
-import { downloadFile, getText } from './download';
+import { downloadFile, getText, redirectOf } from './download';
 import { expectedHash, ytDlpAsset } from './releases';
-import { run } from './run';
+import { ExitError, run } from './run';
 
 const MAC_PROGRAM = 'yt-dlp_macos';
+const CHECKSUMS = `${origins.ytDlpReleases}/SHA2-256SUMS`;
+
+/** The exit code of a yt-dlp that can't replace itself, as the folder build never can. */
+const CANNOT_UPDATE = 100;
 
 function ytDlpPath(): string {
   return path.join(core.binDir, process.platform === 'win32' ? 'yt-dlp.exe' : 'yt-dlp');
@@ -15,7 +20,7 @@ function ytDlpPath(): string {
 /** Puts the latest yt-dlp into the data folder; a file that differs from the published checksum never runs. */
 export async function installYtDlp(onPercent: (percent: number) => void): Promise<void> {
   const asset = ytDlpAsset();
-  const expected = expectedHash(await getText(`${origins.ytDlpReleases}/SHA2-256SUMS`), asset);
+  const expected = expectedHash(await getText(CHECKSUMS), asset);
   if (!expected) throw new Error(`No checksum published for ${asset}`);
 
   const target = ytDlpPath();
@@ -29,6 +34,24 @@ export async function installYtDlp(onPercent: (percent: number) => void): Promis
   } finally {
     await rm(download, { force: true });
   }
+}
+
+/** Lets yt-dlp update itself; one that can't is installed anew when there is a later release. */
+export async function renewYtDlp(program: string): Promise<void> {
+  try {
+    await run(program, ['-U'], 120_000);
+  } catch (error) {
+    if (!(error instanceof ExitError && error.code === CANNOT_UPDATE)) throw error;
+    const installed = (await run(program, ['--version'], 180_000)).trim();
+    if (newer(await latestVersion(), installed)) await installYtDlp(() => {});
+  }
+}
+
+/** The files of the latest release lead on to addresses that name it. */
+async function latestVersion(): Promise<string> {
+  const version = /\/download\/([\d.]+)\//.exec(await redirectOf(CHECKSUMS))?.[1];
+  if (!version) throw new Error('The latest release of yt-dlp tells no version');
+  return version;
 }
 
 async function installMacYtDlpDir(archive: string, target: string): Promise<void> {

@@ -1,8 +1,18 @@
 import { log } from '../core';
 import { Program } from '../stream/program';
 
-/** Runs a program that unpacks or updates a tool; fails with what it complained about. */
-export async function run(bin: string, args: string[], limitMs = 600_000): Promise<void> {
+/** A program's own failure, in the words that it complained with. */
+export class ExitError extends Error {
+  constructor(
+    message: string,
+    readonly code: number | null,
+  ) {
+    super(message);
+  }
+}
+
+/** Runs a program that unpacks or updates a tool, and gives what it printed. */
+export async function run(bin: string, args: string[], limitMs = 600_000): Promise<string> {
   const program = new Program(bin, args);
   const timer = setTimeout(() => program.stop(), limitMs);
   try {
@@ -11,10 +21,10 @@ export async function run(bin: string, args: string[], limitMs = 600_000): Promi
       throw error;
     });
     if (program.stopped) throw new Error(`${bin} timed out`);
-    if (code === 0) return;
+    if (code === 0) return program.output;
     const complaint = program.complaint.trim();
     log('error', `${bin} exited with ${code}`, complaint.split('\n').slice(-20).join('\n'));
-    throw new Error(complaint || `${bin} exited with ${code}`);
+    throw new ExitError(complaint || `${bin} exited with ${code}`, code);
   } finally {
     clearTimeout(timer);
   }

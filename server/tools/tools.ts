@@ -4,9 +4,8 @@ import type { ToolName, ToolsProgress, ToolsStatus } from '../../shared/api';
 import { core, log } from '../core';
 import { clearBinaryCache, resolveBinary } from '../stream/program-lookup';
 import { installFfmpeg } from './install-ffmpeg';
-import { hasSlowMacYtDlp, installYtDlp } from './install-ytdlp';
+import { hasSlowMacYtDlp, installYtDlp, renewYtDlp } from './install-ytdlp';
 import { ffmpegAsset } from './releases';
-import { run } from './run';
 
 const DAY_MS = 24 * 60 * 60_000;
 
@@ -70,8 +69,8 @@ export async function updateYtDlpIfManaged(): Promise<boolean> {
     } else {
       const last = Number(await readFile(stamp, 'utf8').catch(() => 0));
       if (Date.now() - last < DAY_MS) return false;
-      // The macOS build is a folder behind a link, and renews itself in place.
-      await run(await realpath(program), ['-U'], 120_000);
+      // The macOS build is a folder behind a link.
+      await renewYtDlp(await realpath(program));
     }
     await writeFile(stamp, String(Date.now()));
     return true;

@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { clearBinaryCache } from '../../server/stream/program-lookup';
+import { updateYtDlpIfManaged } from '../../server/tools/tools';
 import type { ToolsStatus } from '../../shared/api';
 import { inWorld, world } from '../world/control';
 import { askJson, core, openServer, stopServer } from './local-server';
@@ -93,4 +94,16 @@ test.runIf(inWorld).each([
   expect(leftovers()).toEqual([]);
   await world.calm();
   expect((await install()).progress.status).toBe('done');
+});
+
+test.runIf(inWorld).each([
+  ['is installed anew when it is old', '2025.09.05', true],
+  ['stays when it is the latest', '2025.10.22', false],
+])('a yt-dlp that can’t update itself %s', async (_, version, isReplaced) => {
+  const program = path.join(core.binDir, 'yt-dlp');
+  const folderBuild = `#!/bin/sh\n[ "$1" = -U ] && exit 100\necho ${version}\n`;
+  writeFileSync(program, folderBuild, { mode: 0o755 });
+  expect(await updateYtDlpIfManaged()).toBe(true);
+  expect(statSync(program).size > folderBuild.length).toBe(isReplaced);
+  expect(await updateYtDlpIfManaged(), 'not again today').toBe(false);
 });
