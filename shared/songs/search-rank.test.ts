@@ -31,6 +31,8 @@ test.each([
   ['Song (feat. Guest)', 'Artist'],
   ['Song ft. Guest', 'ARTIST'],
   ['Artist – Song 【MV】', 'Label'],
+  ['Artist ft. Guest - Song', 'Label'],
+  ['Artist - Song (feat. Guest - Other)', 'Label'],
 ])('"%s" by %s is the same song', (title, artist) => {
   expect(songKey({ title, artist })).toBe('artist|song');
 });

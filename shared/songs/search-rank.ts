@@ -28,7 +28,9 @@ const VERSION_PARTS = ['cover', 'remix', 'karaoke', 'nightcore', 'mashup'];
 const UPLOAD_NOISE =
   /[([【][^)\]】]*(?<![\p{L}\p{N}_])(?:official|officiel|officielle|video|vidéo|clip|audio|lyrics?|paroles|visuali[sz]er|hd|hq|4k|mv|m\/v|remaster|remastered|explicit)(?![\p{L}\p{N}_])[^)\]】]*[)\]】]/giu;
 
-const FEATURING = /\s*[([]?(?<![\p{L}\p{N}_])(?:featuring|feat|ft)\.?\s[^)\]]*[)\]]?/giu;
+/** Guests in brackets; or without, and then only up to a dash: "A ft. B - Song". */
+const FEATURING =
+  /[([](?:featuring|feat|ft)\.?\s[^)\]]*[)\]]?|(?<![\p{L}\p{N}_])(?:featuring|feat|ft)\.?\s(?:(?!\s[-–—]\s)[^)\]])*[)\]]?/giu;
 
 function wordsOf(text: string | undefined): string[] {
   return normalizeSearch(text)

@@ -12,7 +12,8 @@ const NOISE =
   /(?<!\S)(?:\d{4} remaster(?:ed)?|remaster(?:ed)?(?: \d{4})?|official|video|music|audio|lyrics?|visuali[sz]er|hd|hq|4k|m ?v|explicit|clean|color coded|full song|from .*)(?!\S)/g;
 
 const FEATURED_IN_BRACKETS = /[([]\s*(?:featuring|feat|ft|with)\.?\s[^)\]]*[)\]]/gi;
-const FEATURED_TAIL = /\s(?:featuring|feat|ft)\.?\s.*$/is;
+/** To the end of its piece of the title: "A ft. B - Song". */
+const FEATURED_TAIL = /\s(?:featuring|feat|ft)\.?\s.*?(?=\s[-–—|]\s|$)/gis;
 const BRACKETED = /[([]([^)\]]*)[)\]]/g;
 const TITLE_PIECES = /\s[-–—|]\s/;
 const BETWEEN_ARTISTS = /[,;/&]|(?<![\p{L}\p{N}_])(?:featuring|feat|ft|with|x|vs)(?![\p{L}\p{N}_])\.?/iu;

@@ -36,6 +36,7 @@ test.each([
   ['Band - Song [Lyrics]', [], 'band song'],
   ['Song (featuring Guest) - 2011 Remaster', [], 'song'],
   ['Song ft. Guest', [], 'song'],
+  ['Band ft. Guest - Song', ['band'], 'song'],
   ['From Eden', [], 'from eden'],
   ['Band - From Eden (Official Video)', ['band'], 'from eden'],
   ['Clean', [], 'clean'],
@@ -61,6 +62,13 @@ const wanted = { title: 'Night Drive', artist: 'Nova', duration: 200 };
 test.each([
   ['the same song', wanted, { title: 'Night Drive', artist: 'Nova', duration: 203 }, true, 2.6],
   ['a longer edit', wanted, { title: 'Night Drive', artist: 'Nova', duration: 245 }, true, 1.7],
+  ['a guest before the dash', wanted, { title: 'Nova ft. Wren - Night Drive', artist: 'Label' }, true],
+  [
+    'another song of the artist',
+    { title: 'Need Me', artist: 'Nova', duration: 266 },
+    { title: 'Remind Me', artist: 'Nova', duration: 226 },
+    false,
+  ],
   ['another version', wanted, { title: 'Night Drive (Sped Up)', artist: 'Nova', duration: 200 }, false],
   ['a glued version', wanted, { title: 'Night Drive spedup', artist: 'Nova', duration: 200 }, false],
   ['a namesake by others', wanted, { title: 'Night Drive', artist: 'Wren', duration: 240 }, false],

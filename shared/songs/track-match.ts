@@ -161,7 +161,9 @@ export function scoreCandidate(song: WantedSong, candidate: Candidate): MatchSco
     (aSim > 0 && dDiff !== null && dDiff <= 5 && tSim >= 0.9) ||
     // A little-known song that somebody else uploaded again.
     (dDiff !== null && dDiff <= 2 && tSim >= 0.95);
-  return { score, accept: !isOtherVersion && tSim >= 0.5 && isSameRecording, tSim, aSim, dDiff };
+  // Where the wanted song is missing, a search brings the artist's others, and one shared word is half a title.
+  const isOtherSong = tSim < 0.5 || (tSim < 1 && dDiff !== null && dDiff > 30);
+  return { score, accept: !isOtherVersion && !isOtherSong && isSameRecording, tSim, aSim, dDiff };
 }
 
 /** The upload that is the wanted recording, or null when none is. */
