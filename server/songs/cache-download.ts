@@ -6,7 +6,7 @@ import type { Program } from '../stream/program';
 import { type Command, resolveBinary, ytDlpCommand } from '../stream/program-lookup';
 import { type ExtractTarget, youtubeExtractTarget } from '../stream/youtube-address';
 import { spawnYtDlp, yieldingDownloads, ytdlpQueue } from '../stream/ytdlp';
-import { refusePrivateHost, YT_PLAYER_CLIENTS } from '../stream/ytdlp-lookup';
+import { testedAddress, YT_PLAYER_CLIENTS } from '../stream/ytdlp-lookup';
 import type { Priority } from '../stream/ytdlp-queue';
 import { copyStreamToCache } from './cache-copy';
 import { prefetchingSet } from './prefetch';
@@ -14,7 +14,7 @@ import { CACHE_ENDINGS, findCachedFile, MIN_SONG_BYTES, sizeOf } from './song-ca
 import { cacheThumbnailToDisk } from './thumbnails';
 
 /** Tried once after YouTube has refused the usual ones. */
-const YT_RETRY_CLIENTS = 'youtube:player_client=tv,web_safari,android_vr';
+const YT_RETRY_CLIENTS = 'youtube:player_client=default,tv,web_safari';
 
 export interface CacheSong {
   url: string;
@@ -107,15 +107,17 @@ class CacheDownload {
     }
   }
 
+  /** All but the address. */
   private async buildCommand(): Promise<Command | null> {
-    const { url, youtube } = this.target;
     // yt-dlp reads a % as the start of a field.
     const template = this.output.replaceAll('%', '%%');
     const args = ['--no-config', '--no-playlist', '--no-warnings', '-x', '--audio-format', 'opus'];
     args.push('--audio-quality', '128K', '-o', template);
-    if (youtube) args.push('--extractor-args', this.clients);
+    // A live stream would be copied for as long as it plays.
+    args.push('--match-filters', '!is_live');
+    if (this.target.youtube) args.push('--extractor-args', this.clients);
     try {
-      return await ytDlpCommand([...args, '--', url]);
+      return await ytDlpCommand(args);
     } catch (error) {
       log('error', `Download command error: ${this.name}`, error);
       return null;
@@ -129,13 +131,13 @@ class CacheDownload {
     const begun = Date.now();
     let copied = false;
     try {
-      await refusePrivateHost(streamUrl);
+      const address = await testedAddress(streamUrl);
       const ffmpeg = await resolveBinary('ffmpeg');
       const onChild = (program: Program) => {
         if (this.priority !== 'play') program.lowerPriority();
         this.attend(program);
       };
-      copied = await copyStreamToCache(ffmpeg, streamUrl, this.output, { onChild });
+      copied = await copyStreamToCache(ffmpeg, address, this.output, { onChild });
       if (copied) await this.store(this.output);
     } catch {
       copied = false;
@@ -147,8 +149,8 @@ class CacheDownload {
   }
 
   private async fetchWithYtDlp(command: Command): Promise<void> {
-    await refusePrivateHost(this.target.url);
-    const program = spawnYtDlp(command, this.priority, 'cache-download');
+    const args = [...command.args, '--', await testedAddress(this.target.url)];
+    const program = spawnYtDlp({ ...command, args }, this.priority, 'cache-download');
     this.attend(program);
     const code = await program.ended.catch((error) => {
       log('error', `Download spawn error: ${this.name}`, error);

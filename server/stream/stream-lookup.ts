@@ -12,15 +12,12 @@ import { forgetStream, outsideStream, recallStream, rememberStream, songId } fro
 import { youtubeExtractTarget } from './youtube-address';
 import { fastYouTubeStream } from './yt-fast';
 import { stopPrefetching } from './ytdlp';
-import { type LookupOptions, lookUpStream, YT_PLAYER_CLIENTS } from './ytdlp-lookup';
+import { type LookupOptions, lookUpStream, YT_OTHER_CLIENTS, YT_PLAYER_CLIENTS } from './ytdlp-lookup';
 
 const STREAM_FAILED = "Couldn't play this song. Try another version from search";
 
 /** The listener's ears come first: the copy to disk begins when the song has started. */
 const CACHE_COPY_DELAY_MS = 10_000;
-
-/** For other uploads of a song, which may need other clients than the song itself. */
-const YT_OTHER_CLIENTS = 'youtube:player_client=default,android';
 
 interface Song {
   /** Cleaned; empty for a song without one. */

@@ -70,3 +70,13 @@ test('a song looked up ahead isn’t asked for again when it starts meanwhile', 
   expect(streams).toEqual(['https://media/251', 'https://media/251']);
   expect(asked.filter((request) => request.startsWith('player'))).toHaveLength(1);
 });
+
+test('a live stream is left to yt-dlp: its addresses give a few seconds each', async () => {
+  const live = {
+    playabilityStatus: { status: 'OK' },
+    videoDetails: { isLive: true },
+    streamingData: { adaptiveFormats: [audio(140)] },
+  };
+  youtube = { visitors: [], player: [live], media: { 140: 200 } };
+  expect(await fastYouTubeStream('', ID)).toBe(null);
+});

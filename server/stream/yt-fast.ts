@@ -20,10 +20,13 @@ interface Format {
   itag?: number;
   mimeType?: string;
   url?: string;
+  /** Only where a video has several: dubs, or a description for the blind. */
+  audioTrack?: { audioIsDefault?: boolean };
 }
 
 interface PlayerAnswer {
   playabilityStatus?: { status?: string };
+  videoDetails?: { isLive?: boolean };
   streamingData?: { adaptiveFormats?: Format[] };
 }
 
@@ -81,13 +84,15 @@ export async function lookup(video: string): Promise<FastStream | null> {
     answer = await askPlayer(video, await visitorId(true));
   }
   if (answer?.playabilityStatus?.status !== 'OK') return null;
+  // The addresses of a live stream give a few seconds each.
+  if (answer.videoDetails?.isLive) return null;
   for (const { url, itag } of pickFormats(answer).slice(0, 2)) {
     if (await isServed(url)) return { url, headers: { 'User-Agent': VOS_UA }, itag };
   }
   return null;
 }
 
-/** The audio formats that come with a plain address, best first. */
+/** The formats of the video's own sound that come with a plain address, best first. */
 export function pickFormats(answer: PlayerAnswer): (Format & { url: string })[] {
   const place = ({ itag = 0 }: Format) => {
     const at = PREFERRED_ITAGS.indexOf(itag);
@@ -97,6 +102,7 @@ export function pickFormats(answer: PlayerAnswer): (Format & { url: string })[] 
     .filter((format): format is Format & { url: string } =>
       Boolean(format.url && format.mimeType?.startsWith('audio/')),
     )
+    .filter(({ audioTrack }) => audioTrack?.audioIsDefault !== false)
     .sort((a, b) => place(a) - place(b));
 }
 

@@ -1,9 +1,16 @@
-import { safeJsonParse } from '../core';
+import { isSafeMediaUrl, safeJsonParse } from '../core';
 import { isPrivateHost } from '../outside/public-address';
 import { rememberStreamHeaders } from './stream-memory';
 import { executeYtDlp, type YtDlpOptions } from './ytdlp';
 
-export const YT_PLAYER_CLIENTS = 'youtube:player_client=web_embedded,android';
+/** Every list of clients begins with yt-dlp's own choice: named ones age, and that one is renewed with the program. */
+export const YT_PLAYER_CLIENTS = 'youtube:player_client=default,web_embedded,android';
+
+/** For other uploads of a song, downloads and searches. */
+export const YT_OTHER_CLIENTS = 'youtube:player_client=default,android';
+
+/** Anything but Ogg Opus in pieces, which SoundCloud offers and the page plays as silence. */
+const PLAYABLE_FORMATS = 'bestaudio[acodec!=?opus]/bestaudio[protocol!*=m3u8]/best[acodec!=?opus]';
 
 /** Prints the media address, then the request headers that its host expects, as one JSON line. */
 const LOOKUP_PRINT_ARGS = ['--print', 'urls', '--print', '%(http_headers)j'];
@@ -21,7 +28,7 @@ export interface LookupOptions extends Omit<YtDlpOptions, 'key' | 'cacheMs'> {
 /** The media address that yt-dlp finds behind a song's page, its request headers remembered; null for none. */
 export async function lookUpStream(address: string, options: LookupOptions): Promise<string | null> {
   const { timeoutMs, clients, withHeaders = true, ...run } = options;
-  await refusePrivateHost(address);
+  const target = await testedAddress(address);
   const args = [
     '--no-config',
     ...(withHeaders ? LOOKUP_PRINT_ARGS : ['-g']),
@@ -29,10 +36,11 @@ export async function lookUpStream(address: string, options: LookupOptions): Pro
     '--no-playlist',
     '--prefer-free-formats',
     '-f',
-    'bestaudio/best',
+    // YouTube's Opus comes in one piece, and is its best sound.
+    clients ? 'bestaudio/best' : PLAYABLE_FORMATS,
     ...(clients ? ['--extractor-args', clients] : []),
     '--',
-    address,
+    target,
   ];
   // Lookups of one address are one run, whether the song is being prepared or played.
   const { url, headers } = parseLookup(await executeYtDlp(args, timeoutMs, { ...run, key: `g:${address}` }));
@@ -40,10 +48,16 @@ export async function lookUpStream(address: string, options: LookupOptions): Pro
   return url;
 }
 
-/** Songs can bring any address along, in a shared playlist say; outside programs must not follow it home. */
-export async function refusePrivateHost(address: string): Promise<void> {
-  const host = URL.canParse(address) ? new URL(address).hostname : '';
-  if (!KNOWN_HOSTS.test(host) && (await isPrivateHost(host))) throw new Error('not a public address');
+/**
+ * The address to hand to an outside program; fails for one that isn't public. Songs can bring any address along, in
+ * a shared playlist say. Programs disagree about which host an odd spelling names, so they get ours.
+ */
+export async function testedAddress(address: string): Promise<string> {
+  const url = isSafeMediaUrl(address) && URL.canParse(address) ? new URL(address) : null;
+  if (!url || url.username || url.password || address.includes('\\')) throw new Error('not a plain address');
+  if (!KNOWN_HOSTS.test(url.hostname) && (await isPrivateHost(url.hostname)))
+    throw new Error('not a public address');
+  return url.href;
 }
 
 export function parseLookup(output: string): { url: string | null; headers: Record<string, string> | null } {

@@ -1,12 +1,15 @@
 import { execFile } from 'node:child_process';
+import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ownAddress } from '../../server/core';
 import type { StreamInfo } from '../../shared/api';
 import { pickStreamSrc } from '../../shared/stream-source';
 import type { Track } from '../../shared/track';
-import { credit, songCalled } from '../world/catalogue';
+import { catalogue, credit, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
 import { hearPitch } from '../world/hearing';
 import { soundFile } from '../world/media';
@@ -69,8 +72,8 @@ test.runIf(inWorld)('a found song streams without yt-dlp, from wherever the list
 });
 
 test.runIf(inWorld).each([
-  ['through yt-dlp, when YouTube wants a login', 'Slack Water', 1, /googlevideo/],
-  ['from another upload, when its own is gone', 'Undertow', 2, /googlevideo/],
+  ['through yt-dlp, when YouTube wants a login', 'Slack Water', 1, /googlevideo.*mime=audio/],
+  ['from another upload, when its own is gone', 'Undertow', 2, /googlevideo.*mime=audio/],
   ['from SoundCloud, when YouTube has none', 'Twelve Gulls', 3, /soundcloud/],
 ])('a song streams %s', async (_, title, wanted, host) => {
   const stream = await lookUp(songQuery(title));
@@ -78,6 +81,28 @@ test.runIf(inWorld).each([
   expect(await hear(stream)).toBe(songCalled(title).pitch);
   expect(await runs()).toBe(wanted);
 });
+
+test.runIf(inWorld)('a dubbed video plays its own sound', async () => {
+  const video = catalogue().videos.find(({ kind, song }) => kind === 'video' && song.title === 'Northerly');
+  expect(await hear(await lookUp({ id: video?.id ?? '' }))).toBe(video?.pitch);
+  expect(await runs()).toBe(0);
+});
+
+test.runIf(inWorld).each(['/api/stream-info', '/api/download'])(
+  '%s sends yt-dlp nowhere on this machine, however the address is spelt',
+  async (route) => {
+    const visit = vi.fn((_, response: http.ServerResponse) => response.end());
+    const neighbour = http.createServer(visit).listen(0, '127.0.0.1');
+    await once(neighbour, 'listening');
+    const home = `127.0.0.1:${(neighbour.address() as AddressInfo).port}`;
+    for (const host of [`soundcloud.com\\@${home}`, `soundcloud.com@${home}`, home]) {
+      const answer = await askJson(route, { url: `http://${host}/x`, platform: 'soundcloud' });
+      expect(answer).toMatchObject({ success: false });
+    }
+    neighbour.close();
+    expect(visit).toHaveBeenCalledTimes(0);
+  },
+);
 
 test.runIf(inWorld)(
   'a song that was played needs no network any more, not even after a restart',

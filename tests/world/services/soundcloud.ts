@@ -36,6 +36,9 @@ export function mediaAddressOf(track: Upload): string {
     : `https://playback.media-streaming.soundcloud.cloud/${track.id}/aac_160k/playlist.m3u8?${key}`;
 }
 
+export const opusAddressOf = (track: Upload): string =>
+  `https://cf-hls-opus-media.sndcdn.com/playlist/${track.id}.64.opus/playlist.m3u8`;
+
 export const soundcloud: Service = {
   hosts: ['soundcloud.com', 'www.soundcloud.com', 'm.soundcloud.com', 'on.soundcloud.com', 'a-v2.sndcdn.com'],
   answer({ path, url }) {
@@ -101,7 +104,9 @@ function resolve(address: string): Reply | undefined {
 
 function recordOf(track: Upload): unknown {
   const isPreview = track.access === 'preview';
-  const protocols = track.access === 'encrypted' ? ['ctr-encrypted-hls'] : ['hls', 'progressive'];
+  // A locked track lists the plain forms too; they lead nowhere.
+  const locks = track.access === 'encrypted' ? ['cbc-encrypted-hls', 'ctr-encrypted-hls'] : [];
+  const protocols = [...locks, 'hls', 'progressive'];
   return {
     id: Number(track.id),
     kind: 'track',
@@ -122,6 +127,7 @@ export const soundcloudMedia: Service = {
     const [, id, piece] = /^\/(\d+)(?:\.128\.mp3|\/aac_160k\/([\w.]+))$/.exec(path) ?? [];
     const track = catalogue().tracks.find((track) => track.id === id);
     if (!track) return { status: 403 };
+    if (track.access === 'encrypted') return { status: 404 };
     const sound = await soundFile(
       track.pitch,
       track.access === 'preview' ? 30 : track.seconds,

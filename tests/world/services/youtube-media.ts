@@ -10,11 +10,15 @@ export const clients = {
 };
 
 export const formats: Record<number, { mimeType: string; kind: 'webm' | 'm4a' }> = {
+  18: { mimeType: 'video/mp4; codecs="avc1.42001E, mp4a.40.2"', kind: 'm4a' },
   140: { mimeType: 'audio/mp4; codecs="mp4a.40.2"', kind: 'm4a' },
   249: { mimeType: 'audio/webm; codecs="opus"', kind: 'webm' },
   250: { mimeType: 'audio/webm; codecs="opus"', kind: 'webm' },
   251: { mimeType: 'audio/webm; codecs="opus"', kind: 'webm' },
 };
+
+/** The tone of every sound track that isn't a video's own. */
+const DUB_PITCH = 177;
 
 const SIX_HOURS = 6 * 3600;
 
@@ -51,7 +55,7 @@ export const youtubeMedia: Service = {
     if (!video || !format || !isHis || !isFresh) return { status: 403 };
     const { origin } = headers;
     return {
-      file: await soundFile(video.pitch, video.seconds, format.kind),
+      file: await soundFile(query.has('xtags') ? DUB_PITCH : video.pitch, video.seconds, format.kind),
       headers: {
         'content-type': format.mimeType.split(';')[0] ?? '',
         'cache-control': 'private, max-age=21000',

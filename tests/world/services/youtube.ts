@@ -126,6 +126,15 @@ function player({ body }: Ask): Reply {
     approxDurationMs: String(video.seconds * 1000),
     url: mediaAddress(video, Number(itag), 'VISIONOS'),
   }));
+  // An artist's own video is dubbed: every itag comes once for each language, the original not first.
+  const dubbed = plain.flatMap((format) => [
+    {
+      ...format,
+      url: `${format.url}&xtags=acont%3Ddubbed`,
+      audioTrack: { id: 'de.3', audioIsDefault: false },
+    },
+    { ...format, audioTrack: { id: 'en.4', audioIsDefault: true } },
+  ]);
   const locked = {
     itag: 141,
     mimeType: 'audio/mp4; codecs="mp4a.40.2"',
@@ -133,7 +142,10 @@ function player({ body }: Ask): Reply {
   };
   return json({
     playabilityStatus: { status: 'OK', playableInEmbed: true },
-    streamingData: { expiresInSeconds: '21540', adaptiveFormats: [locked, ...plain] },
+    streamingData: {
+      expiresInSeconds: '21540',
+      adaptiveFormats: [locked, ...(video.kind === 'video' ? dubbed : plain)],
+    },
     videoDetails: {
       videoId,
       title: video.title,

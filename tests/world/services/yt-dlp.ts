@@ -1,21 +1,23 @@
-import { extname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { catalogue, credit, songsLike, type Upload } from '../catalogue';
+import { catalogue, songsLike, type Upload } from '../catalogue';
 import { type Playlist, playlists } from '../catalogue/playlists';
 import type { Events } from '../events';
-import { soundFile } from '../media';
+import { pictureFile, soundFile } from '../media';
 import type { Performance } from '../yt-dlp';
 import { googlePicture, soundcloudPicture } from './pictures';
-import { addressOf, mediaAddressOf, searchTracks, setAddressOf, tracksOf } from './soundcloud';
+import { addressOf, searchTracks, setAddressOf, tracksOf } from './soundcloud';
 import { searchVideos } from './youtube';
-import { clients, mediaAddress, warmUp } from './youtube-media';
+import { clients, warmUp } from './youtube-media';
 import { findSongs, videoOf } from './youtube-music';
+import { chooseFormat, type Format, trackFormats, videoFormats } from './yt-dlp-formats';
 
 const fail = (errors: string): Performance => ({ errors: `ERROR: ${errors}\n`, code: 1 });
 
 /** What yt-dlp answers to its arguments. A run is recorded as a request to the host "yt-dlp". */
 export async function runYtDlp(args: string[], isOnline: boolean, events: Events): Promise<Performance> {
-  const target = args.findLast((arg) => /^(?:(?:yt|sc)search\d*:|https?:\/\/)/.test(arg)) ?? '';
+  const given = args.findLast((arg) => /^(?:(?:yt|sc)search\d*:|https?:\/\/)/.test(arg)) ?? '';
+  // To Python a backslash doesn't end the host: whatever stands before an @ is a user's name.
+  const target = given.replace(/(?<=^https?:\/\/)[^/?#]*@/, '');
   const run = { method: 'RUN', host: 'yt-dlp', path: `/${args.join(' ')}`, headers: {}, body: '' };
   events.record(run);
   const trouble = events.takeTrouble(run) ?? events.takeTrouble({ ...run, ...siteOf(target) });
@@ -30,25 +32,32 @@ export async function runYtDlp(args: string[], isOnline: boolean, events: Events
   }
   if (args.includes('--version')) return { output: '2025.10.22\n' };
   if (args.includes('-U')) return { output: 'yt-dlp is up to date (stable@2025.10.22)\n' };
+  if (target.startsWith('http://127.0.0.1')) {
+    await fetch(target).catch(() => {});
+    return fail(`Unsupported URL: ${given}`);
+  }
 
-  const found = findTarget(target);
+  const found = findTarget(target).slice(0, Number(after(args, '--playlist-end') ?? Infinity));
   if (args.includes('--dump-single-json') || args.includes('-J')) {
     const title = playlistAt(target)?.title ?? target;
     const isSingle = /^http/.test(target) && !/list=|\/search|\/sets\//.test(target) && found[0];
-    const answer = isSingle ? entryOf(isSingle) : { id: target, title, entries: found.map(entryOf) };
+    const entries = found.map(target.startsWith('https://music.youtube.com/search') ? bareEntryOf : entryOf);
+    const answer = isSingle ? entryOf(isSingle) : { id: target, title, entries };
     return { output: `${JSON.stringify(answer)}\n` };
   }
   const [upload] = found;
   if (!upload || upload.access === 'gone')
     return fail('[youtube] Video unavailable. This video is not available');
   if (upload.access === 'encrypted') return fail('[soundcloud] This track is DRM protected');
-  const format = after(args, '--audio-format');
-  if (format) return download(upload, format, args);
-  if (after(args, '--print')?.startsWith('%(artist')) return { output: `${credit(upload.song)}\n` };
-  if (isTrack(upload)) return { output: `${mediaAddressOf(upload)}\n` };
+  const named = /player_client=(.*)/.exec(after(args, '--extractor-args') ?? '')?.[1];
+  const offered = isTrack(upload) ? trackFormats(upload) : videoFormats(upload, named);
+  const format = chooseFormat(offered, after(args, '-f'));
+  if (!format) return fail('Requested format is not available');
+  if (args.includes('-o')) return download(upload, format, args);
+  if (isTrack(upload)) return { output: `${format.url}\n` };
   warmUp(upload);
   const headers = { 'User-Agent': clients.ANDROID, Accept: '*/*', 'Accept-Language': 'en-us,en;q=0.5' };
-  return { output: `${mediaAddress(upload, 251, 'ANDROID')}\n${JSON.stringify(headers)}\n` };
+  return { output: `${format.url}\n${JSON.stringify(headers)}\n` };
 }
 
 /** The page that yt-dlp itself would need: where that is out of order, so is yt-dlp. */
@@ -102,15 +111,35 @@ function entryOf(upload: Upload): unknown {
   };
 }
 
+/** All that YouTube Music's search page gives away. */
+function bareEntryOf({ id, title }: Upload): unknown {
+  return { id, title, url: `https://music.youtube.com/watch?v=${id}` };
+}
+
 const after = (args: string[], name: string): string | undefined =>
   args.includes(name) ? args[args.indexOf(name) + 1] : undefined;
 
-async function download(upload: Upload, format: string, args: string[]): Promise<Performance> {
-  const ending = { vorbis: 'ogg', best: 'opus' }[format] ?? format;
-  const file = (after(args, '-o') ?? '').replace('%(ext)s', ending).replaceAll('%%', '%');
-  const source = await soundFile(upload.pitch, upload.seconds, format === 'mp3' ? 'mp3' : 'webm');
-  const cut = after(args, '--postprocessor-args')?.replace('ffmpeg:', '').split(' ') ?? [];
-  const tags = ['-metadata', `title=${upload.title}`, '-metadata', `artist=${credit(upload.song)}`];
-  const codec = ['.opus', '.mp3'].includes(extname(file)) ? ['-c', 'copy'] : [];
-  return { ffmpeg: ['-nostdin', '-v', 'error', '-y', ...cut, '-i', source, ...tags, ...codec, file] };
+async function download(upload: Upload, format: Format, args: string[]): Promise<Performance> {
+  const wanted = after(args, '--audio-format');
+  const ending = wanted === 'vorbis' ? 'ogg' : (wanted ?? format.ext);
+  const named = (ext: string) => (after(args, '-o') ?? '').replace('%(ext)s', ext).replaceAll('%%', '%');
+  const kind = format.acodec === 'opus' ? 'webm' : format.acodec === 'mp3' ? 'mp3' : 'm4a';
+  const sound = ['-i', await soundFile(upload.pitch, upload.seconds, kind)];
+  const hasCover = args.includes('--write-thumbnail');
+  const cover = hasCover ? ['-i', await pictureFile(upload.song.album.cover, 600)] : [];
+  // A part begins where a piece of the stream begins, not where it was asked for.
+  const [, start, end] = /^\*([\d.]+)-([\d.]+)/.exec(after(args, '--download-sections') ?? '') ?? [];
+  const part = end ? ['-ss', String(Math.floor(Number(start) / 10) * 10), '-to', end] : [];
+  const tags = ['-metadata', `title=${upload.title}`, '-metadata', `artist=${upload.by.name}`];
+  // Its qualities are grades of the encoder, not bitrates.
+  const grade = ending === 'mp3' ? ['-q:a', after(args, '--audio-quality') ?? '5'] : [];
+  const isKept = !wanted || wanted === format.acodec;
+  return {
+    ffmpeg: [
+      ...['-nostdin', '-v', 'error', '-y', ...part, ...sound, ...cover, '-map', '0:a'],
+      ...(args.includes('--embed-metadata') ? tags : []),
+      ...[...(isKept ? ['-c', 'copy'] : grade), named(ending)],
+      ...(hasCover ? ['-map', '1', '-c', 'copy', '-update', '1', named('jpg')] : []),
+    ],
+  };
 }
