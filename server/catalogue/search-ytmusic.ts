@@ -1,11 +1,14 @@
 import { withoutTopic } from '../../shared/library-rules';
+import { wholeWords } from '../../shared/songs/track-rules';
 import { isVideoId } from '../../shared/songs/video-id';
 import type { Track } from '../../shared/track';
 import { origins } from '../outside/origins';
+import { requestText } from '../outside/request-text';
 import { watchAddress } from '../stream/youtube-address';
 import { executeYtDlp } from '../stream/ytdlp';
 import { markCached } from './cached-songs';
 import { type FlatEntry, flatThumbnail, readFlatEntries } from './flat-entry';
+import { textAt } from './json';
 import { channelId, stillAddress } from './youtube-ids';
 import {
   isYtmResting,
@@ -17,13 +20,18 @@ import {
   trackOfYtmSong,
 } from './ytm-client';
 
-/** Looking up an artist costs a process, so only the entries that are seen first get one. */
+/** An artist costs a request, so only the entries that are seen first get one. */
 const MOST_ARTIST_LOOKUPS = 20;
-const LOOKUPS_AT_ONCE = 5;
+
+/** The search waits for them all at once, and goes on without those that are slow. */
+const ARTIST_REQUEST = { headers: {}, idleMs: 2000, maxBytes: 64 * 1024 };
+
+/** What the search page shows at once: fewer cost the same, and the rest takes the places of spam. */
+const PAGE_ROWS = 20;
 
 const SHORTEST_SONG = 30;
 const LONGEST_SONG = 1200;
-const ADVERTISING = /\b(?:advert|advertisement|sponsored|ad)\b|реклама/i;
+const ADVERTISING = wholeWords('advert|advertisement|sponsored|ad|реклама');
 
 /** The songs and videos that YouTube Music finds; through yt-dlp when it fails, or while it is left alone. */
 export async function searchYoutubeMusic(query: string, limit: number): Promise<Track[]> {
@@ -45,11 +53,11 @@ type SongEntry = FlatEntry & { id: string };
 async function searchPage(query: string, limit: number): Promise<Track[]> {
   const page = `${origins.youtubeMusic}/search?q=${encodeURIComponent(query)}#songs`;
   const output = await executeYtDlp(
-    ['--flat-playlist', '--playlist-end', String(limit), '-J', page],
+    ['--flat-playlist', '--playlist-end', String(Math.max(limit, PAGE_ROWS)), '-J', page],
     25_000,
     { priority: 'play', reason: 'search-ytmusic' },
   );
-  const entries = readFlatEntries(output).filter(isSong).slice(0, limit);
+  const entries = readFlatEntries(output).filter(isSong);
   await lookUpArtists(entries);
   return entries.map(trackOf);
 }
@@ -69,39 +77,20 @@ function ownArtist(entry: FlatEntry): string {
   return withoutTopic(artists?.join(', ') || artist || creator || channel || uploader || '').trim();
 }
 
+/** The page's entries hardly ever tell more than a title. */
 async function lookUpArtists(entries: readonly SongEntry[]): Promise<void> {
-  const waiting = entries
+  const nameless = entries
     .slice(0, MOST_ARTIST_LOOKUPS)
-    .filter((entry) => !ownArtist(entry) && !rememberedArtist(entry.id))
-    .values();
-  const worker = async () => {
-    for (const { id } of waiting) await lookUpArtist(id).catch(() => {});
-  };
-  await Promise.all(Array.from({ length: LOOKUPS_AT_ONCE }, worker));
+    .filter((entry) => !ownArtist(entry) && !rememberedArtist(entry.id));
+  await Promise.allSettled(nameless.map(({ id }) => lookUpArtist(id)));
 }
 
+/** From the card that YouTube gives to sites which embed a video: a yt-dlp run would take seconds for each. */
 async function lookUpArtist(videoId: string): Promise<void> {
-  const output = await executeYtDlp(
-    [
-      '--skip-download',
-      '--no-playlist',
-      '--ignore-no-formats-error',
-      // Spares the script runtime: the names stand in the page.
-      '--extractor-args',
-      'youtube:player_skip=js',
-      '--print',
-      '%(artist,artists.0,channel,uploader)s',
-      watchAddress(videoId),
-    ],
-    10_000,
-    // Never as urgent as a song that the listener starts.
-    { priority: 'normal', key: `artist:${videoId}`, reason: 'search-artist' },
-  );
-  const name = output
-    .split('\n')
-    .map((line) => line.trim())
-    .find((line) => line && line !== 'NA');
-  if (name) rememberArtist(videoId, withoutTopic(name));
+  const card = `${origins.youtube}/oembed?format=json&url=${encodeURIComponent(watchAddress(videoId))}`;
+  const { text } = await requestText(card, ARTIST_REQUEST);
+  const channel = textAt(JSON.parse(text), 'author_name');
+  if (channel) rememberArtist(videoId, withoutTopic(channel));
 }
 
 function trackOf(entry: SongEntry): Track {

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
 import { ApiServer } from '../api-server';
 import { getServerToken, searchCache, setUpCore } from '../core';
+import { requestText } from '../outside/request-text';
 import { prefetchTrack } from '../songs/prefetch';
 import { executeYtDlp } from '../stream/ytdlp';
 import type { FlatEntry } from './flat-entry';
@@ -13,6 +14,7 @@ import { dropUnplayable, soundcloudFlatSearch } from './soundcloud';
 import { directYoutubeSearch } from './youtube-page';
 import { searchYtmMixed, ytmCorrectedQuery } from './ytm-client';
 
+vi.mock('../outside/request-text');
 vi.mock('../songs/prefetch');
 vi.mock('../stream/ytdlp');
 vi.mock('./soundcloud');
@@ -42,6 +44,7 @@ beforeEach(() => {
   vi.resetAllMocks();
   vi.mocked(directYoutubeSearch).mockResolvedValue([]);
   vi.mocked(executeYtDlp).mockRejectedValue(new Error('no network'));
+  vi.mocked(requestText).mockRejectedValue(new Error('no network'));
   searchCache.clear();
 });
 
@@ -85,6 +88,14 @@ test.each([
   expect((await search(query)).body.tracks).toHaveLength(count);
 });
 
+test.each([
+  ['leaves its places to songs', ['Rain 10 Hours', 'Rain 1 Hour', 'Rain', 'Storm'], ['Rain', 'Storm']],
+  ['stays where there is nothing else', ['Rain 10 Hours', 'Rain 1 Hour'], ['Rain 10 Hours', 'Rain 1 Hour']],
+])('spam %s', async (_, found, listed) => {
+  vi.mocked(directYoutubeSearch).mockResolvedValue(found.map((title) => song(title, title)));
+  expect((await search('q=rain&limit=2')).body.tracks?.map(({ title }) => title)).toEqual(listed);
+});
+
 test('an empty search asks nobody', async () => {
   expect(await search('q=+')).toEqual({ status: 400, body: { success: false, error: 'empty search' } });
   expect(directYoutubeSearch).not.toHaveBeenCalled();
@@ -120,32 +131,26 @@ test('YouTube Music is left alone after three failures, and yt-dlp reads its pag
   for (let i = 0; i < 3; i++) {
     expect(await search('q=rain&platform=ytmusic')).toEqual({ status: 200, body: unavailable });
   }
-  vi.mocked(executeYtDlp).mockImplementation(async (args) => {
-    if (args.includes('--print')) return '\nNA\nWren - Topic\n';
-    const entries: FlatEntry[] = [
-      { id: 'advertising', title: 'Sponsored rain' },
-      { id: 'livestream1', title: 'Rain', live_status: 'is_live' },
-      { id: 'toolongsong', title: 'Rain', duration: 1201 },
-      { id: 'ownartist01', title: 'One', artists: ['Nova', 'Wren'] },
-      { id: 'lookedup001', title: 'Two' },
-    ];
-    return JSON.stringify({ entries });
-  });
+  vi.mocked(requestText).mockResolvedValue({ status: 200, text: '{"author_name":"Wren - Topic"}' });
+  ytDlpFinds(
+    { id: 'advertising', title: 'Sponsored rain' },
+    { id: 'livestream1', title: 'Rain', live_status: 'is_live' },
+    { id: 'toolongsong', title: 'Rain', duration: 1201 },
+    { id: 'ownartist01', title: 'Adèle', artists: ['Nova', 'Wren'] },
+    { id: 'lookedup001', title: 'Adán y Eva' },
+  );
   const { body } = await search('q=rain&platform=ytmusic');
   expect(body.tracks?.map(({ title, artist }) => [title, artist])).toEqual([
-    ['One', 'Nova, Wren'],
-    ['Two', 'Wren'],
+    ['Adèle', 'Nova, Wren'],
+    ['Adán y Eva', 'Wren'],
   ]);
   expect(searchYtmMixed).toHaveBeenCalledTimes(3);
 });
 
 test('where nobody knows the artist, the title may tell', async () => {
   vi.mocked(searchYtmMixed).mockResolvedValue([]);
-  vi.mocked(executeYtDlp).mockImplementation(async (args) => {
-    if (args.includes('--print')) throw new Error('no network');
-    const titles = ['Nova - Song - Live', 'Nova - ', 'Song'];
-    return JSON.stringify({ entries: titles.map((title, i) => ({ id: `nameless00${i}`, title })) });
-  });
+  const titles = ['Nova - Song - Live', 'Nova - ', 'Song'];
+  ytDlpFinds(...titles.map((title, i) => ({ id: `nameless00${i}`, title })));
   const { body } = await search('q=nova&platform=ytmusic');
   expect(body.tracks?.map(({ title, artist }) => [title, artist])).toEqual([
     ['Nova - ', 'Nova'],

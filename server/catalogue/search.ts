@@ -1,11 +1,12 @@
 import type { ApiAnswer, SearchPlatform } from '../../shared/api';
 import { rerankTracks } from '../../shared/songs/search-rank';
-import { isSearchSpam } from '../../shared/songs/track-rules';
+import { withoutSearchSpam } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
 import { sendJson } from '../answers';
 import type { Call } from '../api-server';
 import { cacheSearchResult, log, searchCache } from '../core';
 import { prefetchTrack } from '../songs/prefetch';
+import { YT_OTHER_CLIENTS } from '../stream/ytdlp-lookup';
 import { markCached } from './cached-songs';
 import { trackOfEntry } from './flat-entry';
 import { searchYoutubeMusic } from './search-ytmusic';
@@ -21,7 +22,10 @@ interface Outcome {
 
 interface Source {
   name: string;
-  /** The songs in the source's own order, marked where cached. Fails when the source can't be asked. */
+  /**
+   * The songs in the source's own order, marked where cached; more than the limit where it has them, to take the
+   * places of spam. Fails when the source can't be asked.
+   */
   find: (query: string, limit: number) => Promise<Track[]>;
   /** The page tells a failure of YouTube Music apart from one of the request. */
   failureStatus: number;
@@ -71,7 +75,7 @@ function search(platform: SearchPlatform, query: string, limit: number): Promise
 async function runSearch(platform: SearchPlatform, query: string, limit: number): Promise<Outcome> {
   const { name, find, failureStatus } = sources[platform];
   try {
-    const found = (await find(query, limit)).filter(({ title }) => !isSearchSpam(title, query));
+    const found = withoutSearchSpam(await find(query, limit), query).slice(0, limit);
     const [first] = found;
     if (first) setTimeout(() => void prefetchTrack(first), PREFETCH_DELAY_MS).unref();
     return { status: 200, body: { success: true, tracks: rerankTracks(query, found) } };
@@ -82,11 +86,15 @@ async function runSearch(platform: SearchPlatform, query: string, limit: number)
   }
 }
 
+function withSpare(limit: number): number {
+  return Math.min(MAX_LIMIT, limit + 10);
+}
+
 async function searchYoutube(query: string, limit: number): Promise<Track[]> {
   const songs = await directYoutubeSearch(query);
-  if (songs.length > 0) return songs.slice(0, limit);
-  const entries = await searchThroughYtDlp(`ytsearch${limit}:${query}`, {
-    more: ['--extractor-args', 'youtube:player_client=android'],
+  if (songs.length > 0) return songs;
+  const entries = await searchThroughYtDlp(`ytsearch${withSpare(limit)}:${query}`, {
+    more: ['--extractor-args', YT_OTHER_CLIENTS],
     timeoutMs: 25_000,
     priority: 'play',
     reason: 'search',
@@ -96,13 +104,14 @@ async function searchYoutube(query: string, limit: number): Promise<Track[]> {
 
 /** SoundCloud corrects no typing errors, so YouTube Music is asked what a search with few results meant. */
 async function searchSoundcloudSongs(query: string, limit: number): Promise<Track[]> {
-  const find = async (text: string) => (await soundcloudFlatSearch(text, limit, 'play', 'search')).entries;
+  const find = async (text: string) =>
+    (await soundcloudFlatSearch(text, withSpare(limit), 'play', 'search')).entries;
   let entries = await find(query);
   if (entries.length < 3) {
     const corrected = await ytmCorrectedQuery(query);
     const more = corrected ? await find(corrected).catch(() => []) : [];
     const ids = new Set(entries.map(({ id }) => id));
-    entries = [...entries, ...more.filter(({ id }) => !ids.has(id))].slice(0, limit);
+    entries = [...entries, ...more.filter(({ id }) => !ids.has(id))];
   }
   const playable = await dropUnplayable(entries);
   return markCached(playable.map((entry) => trackOfEntry(entry, 'soundcloud')));

@@ -28,7 +28,10 @@ const MOST_ITEMS = 50;
 /** Whether a song plays whole, by a stream of its own; the others are 30-second previews or encrypted. */
 export function soundcloudTrackPlayable(track: SoundcloudTrack | null | undefined): boolean {
   if (!track || track.policy === 'SNIP' || track.policy === 'BLOCK') return false;
-  return (track.media?.transcodings ?? []).some(
+  const transcodings = track.media?.transcodings ?? [];
+  // A locked song lists plain streams beside the encrypted ones, and they lead nowhere.
+  if (transcodings.some(({ format }) => format?.protocol?.includes('encrypted'))) return false;
+  return transcodings.some(
     ({ snipped, format }) => !snipped && (format?.protocol === 'progressive' || format?.protocol === 'hls'),
   );
 }

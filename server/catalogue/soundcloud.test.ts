@@ -57,11 +57,11 @@ beforeEach(() => {
 
 test('only songs that play whole are listed', async () => {
   soundcloud.tracks = [
-    song(1, [encrypted]),
+    song(1, [encrypted, whole]),
     song(2, [whole, preview]),
     song(3, [whole], { policy: 'SNIP' }),
     song(4, [whole], { kind: 'playlist' }),
-    song(5, [encrypted, whole], { artwork_url: 'https://p.example/a-large.jpg', user: { username: 'Nova' } }),
+    song(5, [whole], { artwork_url: 'https://p.example/a-large.jpg', user: { username: 'Nova' } }),
   ];
   expect(await searchSoundcloud('rain')).toEqual([
     {

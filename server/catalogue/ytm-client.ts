@@ -1,4 +1,5 @@
 import { correctedQuery } from '../../shared/songs/search-rank';
+import { withoutSearchSpam } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
 import { cacheSearchResult, log, searchCache, trimCache } from '../core';
 import { origins } from '../outside/origins';
@@ -77,9 +78,10 @@ export async function searchYtmSongs(query: string): Promise<YtmSong[]> {
 
 /** Songs, then some of the videos that are not among them. May give a few more than the limit. */
 export async function searchYtmMixed(query: string, limit: number): Promise<YtmSong[]> {
+  const withoutSpam = (rows: YtmSong[]) => withoutSearchSpam(rows, query);
   const [songs, videos] = await Promise.all([
-    searchRows(query, YTM_SONGS_PARAMS),
-    searchVideos(query).catch(() => []),
+    searchRows(query, YTM_SONGS_PARAMS).then(withoutSpam),
+    searchVideos(query).then(withoutSpam, () => []),
   ]);
   const ids = new Set(songs.map((song) => song.id));
   const extra = videos.filter((video) => !ids.has(video.id)).slice(0, Math.max(3, Math.ceil(limit / 3)));

@@ -1,7 +1,7 @@
 import type { Platform, Track } from '../track';
 
 /** Whole words and phrases, in any script's sense of a word. */
-const wholeWords = (alternatives: string) =>
+export const wholeWords = (alternatives: string) =>
   new RegExp(`(?<![\\p{L}\\p{N}_])(?:${alternatives})(?![\\p{L}\\p{N}_])`, 'iu');
 
 const TALK = wholeWords(
@@ -56,8 +56,8 @@ export function isSpamOrUnofficial(title: string, duration: number, channel = ''
   );
 }
 
-const BORROWED_NAME = /\b(?:1 hour|10 hours|hours? loop|type beat|reaction to|reacting to)\b/i;
-const ASKS_FOR_SUCH = /\b(?:hours?|loops?|beats?|react\w*)\b/i;
+const BORROWED_NAME = wholeWords('1 hour|10 hours|hours? loop|type beat|reaction to|reacting to');
+const ASKS_FOR_SUCH = wholeWords('hours?|loops?|beats?|react\\w*');
 
 /**
  * Uploads that carry a song's name without being a version of it. Far narrower than the test above: a search
@@ -65,6 +65,12 @@ const ASKS_FOR_SUCH = /\b(?:hours?|loops?|beats?|react\w*)\b/i;
  */
 export function isSearchSpam(title: string, query: string): boolean {
   return BORROWED_NAME.test(title) && !ASKS_FOR_SUCH.test(query);
+}
+
+/** Where a search finds nothing but spam ("rain sounds for sleep"), that is what was looked for. */
+export function withoutSearchSpam<T extends { title: string }>(found: T[], query: string): T[] {
+  const songs = found.filter(({ title }) => !isSearchSpam(title, query));
+  return songs.length > 0 ? songs : found;
 }
 
 const PLATFORMS: readonly unknown[] = ['youtube', 'ytmusic', 'soundcloud', 'local'] satisfies Platform[];

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { ApiAnswer, SearchPlatform } from '../../shared/api';
 import type { Track } from '../../shared/track';
-import { catalogue } from '../world/catalogue';
+import { catalogue, credit, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
 import { askJson, openServer, stopServer } from './local-server';
 
@@ -72,7 +72,12 @@ test.runIf(inWorld)(
     const answers = ['undertow', 'thermals', 'half board'];
     for (const title of answers) expect(await songs(title, 'ytmusic')).not.toEqual([]);
     const asked = (await world.asked('music.youtube.com/youtubei')).length;
-    expect(titles(await songs('constitution', 'ytmusic'))).toContain('Constitution');
+    const artist = credit(songCalled('Constitution'));
+    expect(await songs('constitution', 'ytmusic')).toContainEqual(
+      expect.objectContaining({ title: 'Constitution', artist }),
+    );
+    const runs = (await world.asked('yt-dlp')).filter(({ path }) => !path.includes('--print urls'));
+    expect(runs, 'beside the songs prepared, one run for each search').toHaveLength(4);
     expect(await world.asked('music.youtube.com/youtubei')).toHaveLength(asked);
   },
 );
