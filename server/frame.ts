@@ -1,5 +1,6 @@
 import { ApiServer } from './api-server';
 import { PORT } from './core';
+import { dropUnfinishedDownloads } from './downloads/download-folder';
 import { loadLibrary } from './local/library-index';
 import { route } from './routes';
 import { dropCachedPreviews, pruneDiskCache } from './songs/song-cache';
@@ -27,6 +28,7 @@ async function start(port: number): Promise<number> {
   loadLibrary();
   await dropCachedPreviews();
   void pruneDiskCache();
+  void dropUnfinishedDownloads();
   const bound = await server.start(port);
   const kind = bound === port ? '' : 'fallback port ';
   console.log(`Varnoli internal server running on ${kind}http://127.0.0.1:${bound}`);

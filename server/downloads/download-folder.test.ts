@@ -4,6 +4,8 @@ import { savedName } from './download-folder';
 test.each([
   ['AC/DC', 'Who  Made\tWho? ', 'ACDC - Who Made Who'],
   ['Sigur Rós', 'Ára bátur', 'Sigur Rós - Ára bátur'],
+  ['.38 Special', '...Ready', '38 Special - ...Ready'],
+  ['A\0da\x07', 'Tide\u202Eexe.', 'Ada - Tideexe.'],
   ['', '', 'unknown artist - untitled'],
 ])('a song by "%s" called "%s"', (artist, title, name) => {
   expect(savedName(artist, title)).toBe(name);

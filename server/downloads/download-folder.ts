@@ -14,6 +14,9 @@ const DOWNLOADS_INDEX_TTL = 15_000;
 /** Most systems take 255 bytes, the ending included. */
 const LONGEST_NAME = 240;
 
+/** Control characters that aren't blanks, and marks that turn the text round and so disguise a file's ending. */
+const UNSEEN = /(?!\s)\p{Cc}|\p{Bidi_Control}/gu;
+
 interface Index {
   dir: string;
   until: number;
@@ -31,13 +34,16 @@ export function getDownloadsDir(): string {
 export function sanitizeFilename(text: string): string {
   return (text || 'track')
     .replace(/[<>:"/\\|?*]/g, '')
+    .replace(UNSEEN, '')
     .replace(/\s+/g, ' ')
     .trim();
 }
 
 /** A song's file name, without its ending. */
 export function savedName(artist: string, title: string): string {
-  const name = `${sanitizeFilename(artist || 'unknown artist')} - ${sanitizeFilename(title || 'untitled')}`;
+  // A dot in front would hide the file.
+  const by = sanitizeFilename(artist || 'unknown artist').replace(/^[. ]+/, '');
+  const name = `${by} - ${sanitizeFilename(title || 'untitled')}`;
   if (Buffer.byteLength(name) <= LONGEST_NAME) return name;
   // The last character may have been cut in two.
   return Buffer.from(name)
@@ -113,4 +119,16 @@ export async function inWorkshop<Result>(work: (workshop: Workshop) => Promise<R
 
 export function unfinishedDir(directory = getDownloadsDir()): string {
   return path.join(directory, '.tmp');
+}
+
+/** Workshops and raw sound. Other programs may use a folder of the same name. */
+const UNFINISHED = /^(?:run_[A-Za-z\d]{6}|(?:raw|render)_\d+_[a-z\d]{6}\.wav)$/;
+
+/** For the start: removes what downloads were working on when the application last ended. */
+export async function dropUnfinishedDownloads(): Promise<void> {
+  const dir = unfinishedDir();
+  for (const name of await readdir(dir).catch(() => [])) {
+    if (UNFINISHED.test(name))
+      await rm(path.join(dir, name), { recursive: true, force: true }).catch(() => {});
+  }
 }

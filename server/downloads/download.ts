@@ -1,21 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
-import path from 'node:path';
 import type { DownloadResult } from '../../shared/api';
 import { sendJson } from '../answers';
 import type { Call, Query } from '../api-server';
 import { isSafeMediaUrl, log } from '../core';
-import { findCachedFile, sizeOf } from '../songs/song-cache';
-import { resolveBinary } from '../stream/program-lookup';
+import { findCachedFile } from '../songs/song-cache';
 import { songId } from '../stream/stream-memory';
-import { executeYtDlp } from '../stream/ytdlp';
-import { refusePrivateHost } from '../stream/ytdlp-lookup';
 import { inWorkshop, savedName } from './download-folder';
-import { type Encoding, encodingArgs, readEncoding, runFfmpeg } from './encoding';
+import { type Encoding, encodeSong, readEncoding } from './encoding';
+import { fetchSource } from './fetch-source';
 import { keepRawFile } from './raw-files';
-
-const LIMIT_MS = 180_000;
-const CLIENTS = ['--extractor-args', 'youtube:player_client=default,android'];
 
 interface Order extends Encoding {
   /** What yt-dlp is given: the song's page, or a search for it. */
@@ -103,59 +97,20 @@ function save(order: Order, signal: AbortSignal): Promise<Outcome> {
 
 /** Null when the song isn't in the cache, or its copy can't be converted: it is then fetched afresh. */
 async function convertCached(order: Order, folder: string, signal: AbortSignal): Promise<string | null> {
-  const source = await findCachedFile(order.id);
-  if (!source || !(await resolveBinary('ffmpeg'))) return null;
-  const output = path.join(folder, `cached.${order.format}`);
-  try {
-    await runFfmpeg(encodingArgs(source, output, order), signal);
-    return output;
-  } catch {
+  const sound = await findCachedFile(order.id);
+  if (!sound) return null;
+  return encodeSong({ sound }, order, folder, signal).catch(() => {
     signal.throwIfAborted();
     return null;
-  }
+  });
 }
 
 async function fetchSong(order: Order, folder: string, signal: AbortSignal): Promise<string> {
-  const { target, format } = order;
-  const name = order.title || target;
-  if (isSafeMediaUrl(target)) await refusePrivateHost(target);
-  const fetchWith = async (clients: string[], reason: string) => {
-    const args = fetchArgs(order, folder, clients);
-    await executeYtDlp(args, LIMIT_MS, { priority: 'normal', reason, signal });
-    const file = path.join(folder, `fetched.${format}`);
-    if (!(await sizeOf(file))) throw new Error('yt-dlp saved no song');
-    return file;
-  };
   try {
-    return await fetchWith(CLIENTS, 'download');
+    return await encodeSong(await fetchSource(order, folder, signal), order, folder, signal);
   } catch (error) {
     signal.throwIfAborted();
-    log('error', `Download primary failed: ${name}`, error);
-  }
-  try {
-    return await fetchWith([], 'download-fallback');
-  } catch (error) {
-    signal.throwIfAborted();
-    log('error', `Download failure: ${name} (${error instanceof Error ? error.message : error})`);
+    log('error', `Download failure: ${order.title || order.target} (${(error as Error).message})`);
     throw error;
   }
-}
-
-function fetchArgs(
-  { target, format, quality, start, end }: Order,
-  folder: string,
-  clients: string[],
-): string[] {
-  // yt-dlp reads a % as the start of a field.
-  const template = path.join(folder, 'fetched').replaceAll('%', '%%');
-  const isCut = Boolean(start || end);
-  return [
-    ...['--no-config', '--no-playlist', '--no-warnings', '-x'],
-    // It calls Ogg's usual codec by name.
-    ...['--audio-format', format === 'ogg' ? 'vorbis' : format, '--audio-quality', quality],
-    ...['--embed-metadata', '-o', `${template}.%(ext)s`, ...clients],
-    ...(format === 'wav' ? [] : ['--embed-thumbnail', '--convert-thumbnails', 'jpg']),
-    ...(isCut ? ['--download-sections', `*${start ?? 0}-${end || 'inf'}`] : []),
-    ...['--', target],
-  ];
 }

@@ -2,10 +2,10 @@ import { open } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
 import { sendJson } from '../answers';
-import type { Call, Query } from '../api-server';
+import type { Call } from '../api-server';
 import { log } from '../core';
 import { inWorkshop, type SavedFile, savedName, type Workshop } from './download-folder';
-import { encodingArgs, readEncoding, runFfmpeg } from './encoding';
+import { type Encoding, encodeSong, readEncoding } from './encoding';
 import { dropRawFile } from './raw-files';
 
 const MAX_BYTES = 500 * 1024 * 1024;
@@ -21,10 +21,15 @@ class Refusal extends Error {
 
 /** Saves the sound that the page sends, cut and in the format that the listener chose. */
 export async function handleEncode({ request, response, query }: Call): Promise<void> {
+  const encoding = readEncoding({
+    ...query,
+    title: query.title || 'untitled',
+    artist: query.artist || 'unknown artist',
+  });
   const leaving = new AbortController();
   response.once('close', () => leaving.abort());
   try {
-    const saved = await inWorkshop((workshop) => encode(request, query, workshop, leaving.signal)).finally(
+    const saved = await inWorkshop((workshop) => encode(request, encoding, workshop, leaving.signal)).finally(
       () => dropRawFile(query.name),
     );
     sendJson(response, 200, { success: true, ...saved });
@@ -36,26 +41,18 @@ export async function handleEncode({ request, response, query }: Call): Promise<
 
 async function encode(
   request: IncomingMessage,
-  query: Query,
+  encoding: Encoding,
   { folder, keep }: Workshop,
   signal: AbortSignal,
 ): Promise<SavedFile> {
-  const source = path.join(folder, 'received');
-  await receive(request, source);
-  const encoding = readEncoding({
-    ...query,
-    title: query.title || 'untitled',
-    artist: query.artist || 'unknown artist',
-  });
   const { title, artist, format } = encoding;
-  const output = path.join(folder, `encoded.${format}`);
-  try {
-    await runFfmpeg(encodingArgs(source, output, encoding), signal);
-  } catch (error) {
-    if (!signal.aborted) log('error', `Encode failure: ${title} (${(error as Error).message})`);
+  const sound = path.join(folder, 'received');
+  await receive(request, sound);
+  const file = await encodeSong({ sound }, encoding, folder, signal).catch((error: Error) => {
+    if (!signal.aborted) log('error', `Encode failure: ${title} (${error.message})`);
     throw error;
-  }
-  return keep(output, `${savedName(artist, title)}.${format}`);
+  });
+  return keep(file, `${savedName(artist, title)}.${format}`);
 }
 
 /** Reads to the end even what can't be kept: a client hears no answer while it still sends. */

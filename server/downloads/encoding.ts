@@ -1,3 +1,5 @@
+import path from 'node:path';
+import { BadRequest } from '../answers';
 import type { Query } from '../api-server';
 import { Program } from '../stream/program';
 import { resolveBinary } from '../stream/program-lookup';
@@ -6,6 +8,8 @@ const FORMATS = ['mp3', 'm4a', 'opus', 'flac', 'wav', 'ogg'] as const;
 type SongFormat = (typeof FORMATS)[number];
 
 const LOSSLESS = ['flac', 'wav'];
+/** Those whose files ffmpeg can put a picture into. */
+const WITH_COVER = ['mp3', 'm4a', 'flac'];
 const BITRATES: Record<string, string> = { '0': '320k', '2': '256k', '4': '192k', '5': '128k' };
 
 /** What was asked for a song's file. */
@@ -21,13 +25,16 @@ export interface Encoding {
 
 export function readEncoding(query: Query): Encoding {
   const { title = '', artist = '', quality = '' } = query;
+  const start = readSeconds(query.start);
+  const end = readSeconds(query.end);
+  if (start && end && start >= end) throw new BadRequest('The part ends before it begins');
   return {
     title,
     artist,
     format: FORMATS.find((format) => format === query.format?.toLowerCase()) ?? 'mp3',
     quality: /^\d+$/.test(quality) ? quality : '0',
-    start: readSeconds(query.start),
-    end: readSeconds(query.end),
+    start,
+    end,
   };
 }
 
@@ -36,23 +43,42 @@ function readSeconds(text = ''): number | null {
   return Number.isNaN(seconds) ? null : Math.max(0, seconds);
 }
 
-/** The output's ending tells ffmpeg the format. */
-export function encodingArgs(
-  source: string,
-  output: string,
+/** What a song's file is made from. */
+export interface Source {
+  /** A file in any form that ffmpeg reads. */
+  sound: string;
+  /** A JPEG file. */
+  cover?: string | undefined;
+}
+
+/** Cuts, encodes and tags a song, whichever way its sound was got. Gives the file that it wrote into the folder. */
+export async function encodeSong(
+  { sound, cover }: Source,
   { title, artist, format, quality, start, end }: Encoding,
-): string[] {
-  return [
-    ...['-y', '-v', 'error', '-nostdin'],
+  folder: string,
+  signal: AbortSignal,
+): Promise<string> {
+  // The ending tells ffmpeg the format.
+  const output = path.join(folder, `encoded.${format}`);
+  const picture =
+    cover && WITH_COVER.includes(format)
+      ? ['-i', cover, '-map', '1:v', '-c:v', 'copy', '-disposition:v', 'attached_pic']
+      : [];
+  const isOgg = format === 'opus' || format === 'ogg';
+  // Ogg keeps its tags with the stream, where those of the source would win over the file's.
+  const tag = isOgg ? '-metadata:s:a' : '-metadata';
+  const args = [
+    ...['-y', '-v', 'error', '-nostdin', '-abort_on', 'empty_output'],
     ...(start ? ['-ss', String(start)] : []),
     ...(end ? ['-to', String(end)] : []),
-    ...['-i', source, '-vn'],
+    ...['-i', sound, ...picture, '-map', '0:a:0'],
     ...(LOSSLESS.includes(format) ? [] : ['-b:a', BITRATES[quality] ?? '320k']),
-    // For a single channel these two refuse such bitrates.
-    ...(['opus', 'ogg'].includes(format) ? ['-ac', '2'] : []),
-    ...['-metadata', `title=${title}`, '-metadata', `artist=${artist}`],
-    output,
+    // For a single channel its codecs refuse such bitrates.
+    ...(isOgg ? ['-ac', '2'] : []),
+    ...[tag, `title=${title}`, tag, `artist=${artist}`],
   ];
+  await runFfmpeg([...args, output], signal);
+  return output;
 }
 
 /** Runs ffmpeg to a good end, or fails; ends it at once when the signal fires. */

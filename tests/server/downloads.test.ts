@@ -3,6 +3,7 @@ import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, w
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ownAddress } from '../../server/core';
+import { startServer } from '../../server/frame';
 import { clearBinaryCache } from '../../server/stream/program-lookup';
 import type { DownloadResult, StreamInfo } from '../../shared/api';
 import { credit, songCalled } from '../world/catalogue';
@@ -46,6 +47,8 @@ const halfWritten = () =>
 interface Sound {
   codec: string;
   seconds: number;
+  bitrate: number;
+  hasCover: boolean;
   title?: string;
   artist?: string;
 }
@@ -54,14 +57,17 @@ function inspect(name: string): Sound {
   const args = ['-v', 'error', '-of', 'json', '-show_format', '-show_streams', path.join(folder, name)];
   const { format, streams } = JSON.parse(execFileSync('ffprobe', args, { encoding: 'utf8' }));
   const { title, artist } = { ...streams[0].tags, ...format.tags };
-  return { codec: streams[0].codec_name, seconds: Number(format.duration), title, artist };
+  const [{ codec_name, bit_rate }, cover] = streams;
+  const seconds = Number(format.duration);
+  return { codec: codec_name, seconds, bitrate: Number(bit_rate), hasCover: Boolean(cover), title, artist };
 }
 
-/** Takes the place of yt-dlp: writes half of a song first, then does as told with "$out", the rest of it. */
+/** Takes the place of yt-dlp: writes half of a song first, then does as told; `finish` writes the whole. */
 function fetchWith(script: string): void {
   const program = path.join(home, 'yt-dlp');
   const findOutput = 'while [ "$last" != -o ]; do last="$1"; shift; done; out="$(dirname "$1")/fetched.mp3"';
-  writeFileSync(program, `#!/bin/sh\n${findOutput}\nprintf 'half ' > "$out"\n${script}\n`);
+  const finish = 'finish() { ffmpeg -v error -y -f lavfi -i sine=duration=2 "$out"; }';
+  writeFileSync(program, `#!/bin/sh\n${findOutput}\n${finish}\nprintf 'half ' > "$out"\n${script}\n`);
   chmodSync(program, 0o755);
   vi.stubEnv('PLOVIK_YTDLP', program);
   clearBinaryCache();
@@ -88,12 +94,42 @@ test.runIf(inWorld).each([
   expect(sound.equals(readFileSync(path.join(folder, filename)))).toBe(true);
 });
 
+test.runIf(inWorld).each([
+  ['mp3', '0', { codec: 'mp3', bitrate: 320_000, hasCover: true }],
+  ['mp3', '5', { codec: 'mp3', bitrate: 128_000, hasCover: true }],
+  ['m4a', '5', { codec: 'aac', hasCover: true }],
+  ['flac', '0', { codec: 'flac', hasCover: true }],
+  ['opus', '4', { codec: 'opus' }],
+])(
+  'a fetched song is cut, encoded and tagged as ordered: %s at quality %s',
+  async (format, quality, sound) => {
+    const song = songQuery('Half Board');
+    await save({ ...song, format, quality, start: '37', end: '47' });
+    const file = inspect(`${song.artist} - Half Board.${format}`);
+    expect(file).toMatchObject({ ...sound, title: 'Half Board', artist: song.artist });
+    expect(file.seconds).toBeCloseTo(10, 0);
+  },
+);
+
+test.runIf(inWorld)(
+  'what a killed download left behind goes at the next start, and nothing else',
+  async () => {
+    mkdirSync(path.join(folder, '.tmp', 'run_Ab12Cd'), { recursive: true });
+    for (const name of ['run_Ab12Cd/fetched.webm.part', 'raw_1700000000000_0a1b2c.wav', 'notes.wav']) {
+      writeFileSync(path.join(folder, '.tmp', name), 'left');
+    }
+    await stopServer();
+    await startServer(0);
+    await expect.poll(unfinished).toEqual(['notes.wav']);
+  },
+);
+
 test.runIf(inWorld)('a song of the charts is searched for: its address leads to a whole list', async () => {
   const song = songQuery('Constitution');
   const url = 'https://www.youtube.com/results?search_query=constitution';
-  await save({ ...song, url, id: 'dz_1', start: '10', end: '12.5s' });
+  await save({ ...song, url, id: 'dz_1', end: '2s' });
   const [run] = await world.asked('yt-dlp');
-  expect(run?.path).toMatch(/--download-sections \*10-12\.5 -- ytsearch1:.+ Constitution official audio$/);
+  expect(run?.path).toMatch(/ -- ytsearch1:.+ Constitution official audio$/);
   expect(await save({ url, title: 'Constitution' })).toMatchObject({ success: false });
 });
 
@@ -111,9 +147,9 @@ test.runIf(inWorld)('a cancelled download leaves the older file as it was, and n
   expect(readFileSync(file, 'utf8')).toBe('older copy');
 
   // Right after it the same song can be saved.
-  fetchWith('printf song >> "$out"');
+  fetchWith('finish');
   expect(await save(song)).toMatchObject({ success: true });
-  expect(readFileSync(file, 'utf8')).toBe('half song');
+  expect(inspect(path.basename(file)).seconds).toBeCloseTo(2, 0);
 });
 
 test.runIf(inWorld)(
@@ -123,7 +159,7 @@ test.runIf(inWorld)(
     fetchWith(`
     case "$*" in *broken*) echo 'ERROR: gone' >&2; exit 1;; esac
     until [ -e '${go}' ]; do sleep 0.01; done
-    printf song >> "$out"`);
+    finish`);
     const song = { url: 'https://www.youtube.com/watch?v=wholewhole1', title: 'Tide (Live)', artist: 'Ada' };
     const whole = save(song);
     await halfWritten();
@@ -132,7 +168,7 @@ test.runIf(inWorld)(
     writeFileSync(go, '');
     expect(await whole).toMatchObject({ success: true });
     expect(saved()).toEqual(['Ada - Tide (Live).mp3']);
-    expect(readFileSync(path.join(folder, 'Ada - Tide (Live).mp3'), 'utf8')).toBe('half song');
+    expect(inspect('Ada - Tide (Live).mp3').seconds).toBeCloseTo(2, 0);
   },
 );
 
@@ -140,7 +176,7 @@ test.runIf(inWorld)(
   'whoever orders the same file meanwhile gets it too, and one who leaves spoils nothing',
   async () => {
     const go = path.join(home, 'go');
-    fetchWith(`until [ -e '${go}' ]; do sleep 0.01; done; echo run >> '${home}/runs'`);
+    fetchWith(`until [ -e '${go}' ]; do sleep 0.01; done; echo run >> '${home}/runs'; finish`);
     const song = songQuery('Undertow');
     const impatient = new AbortController();
     const first = fetch(ownAddress('/api/download', song), { signal: impatient.signal });
@@ -190,6 +226,11 @@ test.runIf(inWorld)('the page’s own sound is saved, whatever its channels, or 
   await sendSound({ ...query, title: 'Part', format: 'mp3', start: '0.25', end: '0.75' }, readFileSync(wav));
   expect(inspect('AdaBen - Part.mp3').seconds).toBeCloseTo(0.5, 1);
 
+  await sendSound({ ...query, title: 'Again' }, readFileSync(path.join(folder, 'AdaBen - What.opus')));
+  expect(inspect('AdaBen - Again.opus').title, 'not the title that the sound came with').toBe('Again');
+
+  expect((await sendSound({ ...query, start: '3', end: '2' }, readFileSync(wav))).status).toBe(400);
+  expect((await sendSound({ ...query, start: '3' }, readFileSync(wav))).ok, 'behind its end').toBe(false);
   const broken = await sendSound(query, 'no sound');
   expect(broken.status).toBe(500);
   expect(await broken.json()).toMatchObject({

@@ -1,0 +1,51 @@
+import { readdir } from 'node:fs/promises';
+import path from 'node:path';
+import { isSafeMediaUrl, log } from '../core';
+import { executeYtDlp } from '../stream/ytdlp';
+import { testedAddress, YT_OTHER_CLIENTS } from '../stream/ytdlp-lookup';
+import type { Source } from './encoding';
+
+const LIMIT_MS = 180_000;
+
+const COVER = 'fetched.jpg';
+const SOUND = /^fetched\.(?!(?:jpg|png|webp)$)\w+$/;
+
+/**
+ * Has yt-dlp bring a whole song into the folder as its site keeps it; `target` is the song's page, or a search for
+ * it. Its own cuts miss by seconds, its qualities aren't bitrates and its tags name the channel, so all that is left
+ * to our encoder.
+ */
+export async function fetchSource(
+  { target, title }: { target: string; title: string },
+  folder: string,
+  signal: AbortSignal,
+): Promise<Source> {
+  const what = isSafeMediaUrl(target) ? await testedAddress(target) : target;
+  // yt-dlp reads a % as the start of a field.
+  const template = `${path.join(folder, 'fetched').replaceAll('%', '%%')}.%(ext)s`;
+  const fetchWith = async (clients: string[], reason: string) => {
+    const args = [
+      ...['--no-config', '--no-playlist', '--no-warnings', '--no-continue', '-f', 'bestaudio/best'],
+      ...['--write-thumbnail', '--convert-thumbnails', 'jpg', '-o', template, ...clients],
+    ];
+    await executeYtDlp([...args, '--', what], LIMIT_MS, { priority: 'normal', reason, signal });
+    return findFetched(folder);
+  };
+  try {
+    return await fetchWith(['--extractor-args', YT_OTHER_CLIENTS], 'download');
+  } catch (error) {
+    signal.throwIfAborted();
+    log('error', `Download primary failed: ${title || target}`, error);
+    return fetchWith([], 'download-fallback');
+  }
+}
+
+async function findFetched(folder: string): Promise<Source> {
+  const names = await readdir(folder);
+  const sound = names.find((name) => SOUND.test(name));
+  if (!sound) throw new Error('yt-dlp saved no song');
+  return {
+    sound: path.join(folder, sound),
+    cover: names.includes(COVER) ? path.join(folder, COVER) : undefined,
+  };
+}
