@@ -1,7 +1,7 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import path from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import type { Call } from './api-server';
-import { sendSound } from './send-sound';
 
 const TYPES: Record<string, string> = {
   '.mp3': 'audio/mpeg',
@@ -57,7 +57,7 @@ export async function sendFileWithRange({ request, response }: Call, file: strin
 
 async function stream(handle: FileHandle, range: Range, response: Call['response']): Promise<void> {
   try {
-    await sendSound(handle.createReadStream(range), response);
+    await pipeline(handle.createReadStream(range), response);
   } catch {
     // The player has left, which it does at every seek, or the promised length can't be met any more.
     response.destroy();

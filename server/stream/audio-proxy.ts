@@ -1,11 +1,11 @@
 import type { IncomingHttpHeaders, ServerResponse } from 'node:http';
+import { pipeline } from 'node:stream/promises';
 import { isGoogleVideoUrl } from '../../shared/stream-source';
 import { sendText } from '../answers';
 import type { Call } from '../api-server';
 import { core, log } from '../core';
 import { type GuardedAnswer, guardedFetch, RefusedAddress } from '../outside/guarded-fetch';
 import { origins } from '../outside/origins';
-import { sendSound } from '../send-sound';
 import { forgetStreamUrl, streamHeaders } from './stream-memory';
 
 type Headers = Record<string, string>;
@@ -50,7 +50,7 @@ export async function handleAudioProxy({ request, response, query }: Call): Prom
     // The next lookup of the song has to find a new address.
     if (answer.status === 403 || answer.status === 410) forgetStreamUrl(address);
     response.writeHead(answer.status, downstreamHeaders(answer.headers));
-    await sendSound(answer.body, response);
+    await pipeline(answer.body, response);
   } catch (error) {
     if (!gone.signal.aborted) fail(response, host, error);
   }
