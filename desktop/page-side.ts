@@ -18,6 +18,7 @@ export type PageMessage =
   | { kind: 'send'; channel: string; args: unknown[] }
   | { kind: 'invoke'; channel: string; args: unknown[]; id: number }
   | { kind: 'zoom'; factor: number }
+  | { kind: 'trim' }
   | { kind: 'navigate'; url: string }
   | { kind: 'open'; url: string }
   | { kind: 'window'; event: 'blur' | 'resize' | 'visible' };
@@ -88,7 +89,7 @@ export function setUpPageSide(side: PageSide): void {
         tell({ kind: 'zoom', factor });
       },
       getZoomFactor: () => zoom,
-      clearCache: () => {},
+      clearCache: () => tell({ kind: 'trim' }),
     },
   };
 

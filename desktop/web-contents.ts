@@ -143,6 +143,9 @@ export class WebContents extends EventEmitter {
       );
     } else if (message.kind === 'zoom') {
       this.setZoomFactor(message.factor);
+    } else if (message.kind === 'trim') {
+      // Electron empties the engine's caches in the same way: by saying that memory is short.
+      this.engine.devtools.send('Memory.simulatePressureNotification', { level: 'critical' }).catch(() => {});
     } else if (message.kind === 'navigate') {
       this.followPage(message.url);
     } else if (message.kind === 'open') {

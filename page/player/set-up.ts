@@ -9,6 +9,7 @@ import { setUpElementEvents } from './element-events';
 import { setUpCoverFades } from './now-playing/artwork';
 import { setUpPresence } from './now-playing/discord-presence';
 import { setUpMediaCommands } from './now-playing/media-commands';
+import { setUpOldCovers } from './now-playing/old-covers';
 import { setUpRename } from './now-playing/rename';
 import { setUpClearing } from './queue/clearing';
 import { setUpContinuation } from './queue/continuation';
@@ -45,6 +46,7 @@ export function setUpPlayer(answers: Partial<Taste> = {}): void {
   setUpClearing();
   setUpRename();
   setUpCoverFades();
+  setUpOldCovers();
   setUpQueueSaves();
 }
 

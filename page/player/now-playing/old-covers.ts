@@ -1,0 +1,16 @@
+/**
+ * The engine keeps every cover that it has decoded, some megabytes a song, until the whole computer runs short of
+ * memory. The covers in sight are simply decoded again.
+ */
+
+import { on } from '../../shell/events';
+import { soundFirst } from '../stream/sound-first';
+
+const SONGS_KEPT = 12;
+
+export function setUpOldCovers(): void {
+  let songs = 0;
+  on('plovik:song-starts', () => {
+    if (++songs % SONGS_KEPT === 0) void soundFirst().then(() => window.hostAPI?.trimMemory());
+  });
+}
