@@ -3,6 +3,7 @@ import { inWorld, world } from '../tests/world/control';
 import { lineOf, type Measure } from './bench/figure';
 import { firstSound } from './bench/first-sound';
 import { longList } from './bench/long-list';
+import { memory } from './bench/memory';
 import { playing } from './bench/playing';
 import { start } from './bench/start';
 import { streams } from './bench/streams';
@@ -18,6 +19,7 @@ const subjects: Record<string, Measure[]> = {
   firstSound,
   longList,
   playing,
+  memory,
 };
 
 /** `npm run bench`: all figures; `npm run bench -- WORD`: those with that word in their label or subject. */

@@ -2,10 +2,13 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import { type Measure, median } from './figure';
 import { withBarePage, withMusicPage } from './opened';
-import { bareAddressOf, listSongs, openSongs } from './songs';
+import { bareAddressOf, listSongs, makeSounds, openSongs } from './songs';
 
 /** How long people hold a mouse button down. */
 const PRESS_MS = 80;
+const IN_SIGHT = 6;
+/** What a new song brings along is done by then, and doesn't slow the bare element down. */
+const SETTLED_MS = 250;
 const against = 'the same sound in a bare audio element';
 
 export const firstSound: Measure[] = [
@@ -21,40 +24,48 @@ export const firstSound: Measure[] = [
         against,
         aim: { atMost: 1.1 },
       },
+      { label: 'From a seek in a song that has just begun until it goes on', against },
     ],
     take: () => withMusicPage((player) => withBarePage('<audio></audio>', (bare) => compare(player, bare))),
   },
 ];
 
 async function compare(player: Page, bare: Page): Promise<number[]> {
-  const songs = openSongs(30);
-  await player.evaluate(listenToOutput);
-  const rows = await listSongs(player, songs);
   const [plain, unprepared, prepared]: [number[], number[], number[]] = [[], [], []];
-  const timeOf = async (row: Locator, click: () => Promise<void>) => {
-    await row.hover();
-    const heard = player.evaluate(untilHeard);
-    await click();
-    const milliseconds = await heard;
-    await player.evaluate(pause);
-    return milliseconds;
-  };
-  // From the end: the player looks up the songs after the one that plays, and these are to be new to it.
-  for (const [index, song] of [...songs.entries()].reverse()) {
-    plain.push(await bare.evaluate(playBare, await bareAddressOf(song)));
-    const row = rows.nth(index);
-    if (index % 2) unprepared.push(await timeOf(row, () => row.dispatchEvent('click')));
-    else
-      prepared.push(
-        await timeOf(row, () =>
-          player.mouse
-            .down()
-            .then(() => wait(PRESS_MS))
-            .then(() => player.mouse.up()),
-        ),
-      );
+  const [plainSeeks, seeks]: [number[], number[]] = [[], []];
+  const songs = openSongs(36);
+  await makeSounds(songs);
+  await player.evaluate(listenToOutput);
+  while (songs.length > 0) {
+    const listed = songs.splice(0, IN_SIGHT);
+    const rows = await listSongs(player, listed);
+    // From the end: the player looks up the songs after the one that plays, and these are to be new to it.
+    for (const [index, song] of [...listed.entries()].reverse()) {
+      const isPressed = index % 2 === 0;
+      const heard = await untilRowSounds(rows.nth(index), isPressed ? press : clickAtOnce);
+      (isPressed ? prepared : unprepared).push(heard);
+      seeks.push(await player.evaluate(seek));
+      await player.evaluate(pause);
+      await wait(SETTLED_MS);
+      plain.push(await bare.evaluate(playBare, await bareAddressOf(song)));
+      plainSeeks.push(await bare.evaluate(seek));
+      await bare.evaluate(() => document.querySelector('audio')?.pause());
+    }
   }
-  return [unprepared, prepared].map((ours) => median(ours) / median(plain));
+  return [
+    median(unprepared) / median(plain),
+    median(prepared) / median(plain),
+    median(seeks) / median(plainSeeks),
+  ];
+}
+
+const press = (row: Locator) => row.click({ delay: PRESS_MS });
+/** Without a button going down before it, as Enter gives it. */
+const clickAtOnce = (row: Locator) => row.dispatchEvent('click');
+
+async function untilRowSounds(row: Locator, click: (row: Locator) => Promise<void>): Promise<number> {
+  const [milliseconds] = await Promise.all([row.page().evaluate(untilHeard), click(row)]);
+  return milliseconds;
 }
 
 declare global {
@@ -105,7 +116,14 @@ async function playBare(address: string): Promise<number> {
   audio.src = address;
   void audio.play();
   while (!audio.currentTime) await new Promise((resolve) => setTimeout(resolve));
-  const milliseconds = performance.now() - begin;
-  audio.pause();
-  return milliseconds;
+  return performance.now() - begin;
+}
+
+async function seek(): Promise<number> {
+  const audio = window.PlovikCore?.audio ?? document.querySelector('audio');
+  if (!audio) throw new Error('The page has no audio element');
+  const begin = performance.now();
+  audio.currentTime = 150;
+  while (audio.currentTime <= 150.001) await new Promise((resolve) => setTimeout(resolve));
+  return performance.now() - begin;
 }

@@ -1,53 +1,80 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Application } from '../../tests/app/application';
+import type { Upload } from '../../tests/world/catalogue';
 import type { Measure } from './figure';
 import { withBarePage, withMusicPage } from './opened';
 import { processorTimeOf } from './processes';
 import { bareAddressOf, listSongs, openSongs } from './songs';
 
+/** All of it counts: what the player does only now and then, saving its place for example, is a cost too. */
 const PLAYING_S = 30;
 /** By then the song has been copied to the disk, which is no part of playing it. */
 const COPIED_S = 20;
+
 const against = 'a bare audio element';
+const calm = 'Processor time while music plays in performance mode (nothing moves)';
+const full = 'Processor time while music plays with the ring and all motion';
 
 export const playing: Measure[] = [
   {
     figures: [
-      {
-        label: 'Processor time while music plays in performance mode, window shown',
-        against,
-        aim: { atMost: 2 },
-      },
-      { label: 'The same, window hidden', against, aim: { atMost: 1.2 } },
+      { label: `${calm}, window shown`, against, aim: { atMost: 2 } },
+      // No aim: where there is no graphics processor, this is mostly the engine drawing in its place.
+      { label: `${full}, window shown`, against },
+      { label: `${calm}, window hidden`, against, aim: { atMost: 1.2 } },
+      { label: `${full}, window hidden`, against, aim: { atMost: 1.2 } },
     ],
     take: () =>
-      withMusicPage((_, player) => withBarePage('<audio></audio>', (_, bare) => costs(player, bare))),
+      withMusicPage((_, one) =>
+        withMusicPage((_, other) => withBarePage('<audio></audio>', (_, bare) => costs(one, other, bare))),
+      ),
   },
 ];
 
-async function costs(player: Application, bare: Application): Promise<number[]> {
+async function costs(calmOne: Application, fullOne: Application, bare: Application): Promise<number[]> {
   const [song] = openSongs(1);
   if (!song) throw new Error('The world has no long song');
-  await (await listSongs(player.page, [song])).click();
+  await playIn(calmOne, 'eco', song);
+  await playIn(fullOne, 'balanced', song);
   await bare.page.evaluate(
     (address) => {
       const audio = document.querySelector('audio');
       if (audio) audio.src = address;
-      void audio?.play();
+      return audio?.play();
     },
     await bareAddressOf(song),
   );
+  const all = [bare, calmOne, fullOne];
+  await Promise.all(all.map((application) => application.leaveAlone()));
 
-  const read = () => [player, bare].map((application) => processorTimeOf(application.process.pid));
-  const compare = async (): Promise<number> => {
+  const read = () => all.map((application) => processorTimeOf(application.process.pid));
+  const compare = async (): Promise<number[]> => {
     const before = read();
     await wait(PLAYING_S * 1000);
-    const [ours = 0, plain = 0] = read().map((after, index) => after - (before[index] ?? 0));
-    return ours / plain;
+    const [plain = 0, ...ours] = read().map((after, index) => after - (before[index] ?? 0));
+    return ours.map((seconds) => seconds / plain);
   };
   await wait(COPIED_S * 1000);
   const shown = await compare();
-  await player.page.evaluate(() => window.hostAPI?.minimizeWindow());
+  await Promise.all([calmOne, fullOne].map(hide));
   await wait(3000);
-  return [shown, await compare()];
+  return [...shown, ...(await compare())];
+}
+
+async function playIn({ page }: Application, tier: 'eco' | 'balanced', song: Upload): Promise<void> {
+  await page.evaluate((chosen) => localStorage.setItem('selvo_perf_profile', chosen), tier);
+  await page.reload();
+  await page.waitForFunction(() => 'PlovikCore' in window);
+  await (await listSongs(page, [song])).click();
+  // A pointer that rests on something keeps it moving.
+  await page.mouse.move(0, 0);
+  await page.waitForFunction(() => window.PlovikCore?.audio.currentTime);
+  await page.locator(tier === 'eco' ? 'body.perf' : 'body.m3-cover-on:not(.perf)').waitFor();
+}
+
+async function hide(application: Application): Promise<void> {
+  const watched = await application.reconnected();
+  await watched.page.evaluate(() => window.hostAPI?.minimizeWindow());
+  await watched.page.waitForSelector('body.hidden-window', { state: 'attached' });
+  await watched.leaveAlone();
 }

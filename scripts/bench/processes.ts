@@ -18,6 +18,14 @@ export function memoryOf(root: number | undefined): number {
   return sizes.reduce((sum, size) => sum + size, 0) / 1024;
 }
 
+/** Megabytes that the pages' processes hold beside the engine's own program. */
+export function pageMemoryOf(root: number | undefined): number {
+  const sizes = familyOf(root)
+    .filter((pid) => read(`/proc/${pid}/cmdline`).includes('--type=renderer'))
+    .flatMap((pid) => [...read(`/proc/${pid}/status`).matchAll(/^Rss(?:Anon|Shmem):\s+(\d+)/gm)]);
+  return sizes.reduce((sum, [, size]) => sum + Number(size), 0) / 1024;
+}
+
 /** Seconds that the processors have worked for their threads so far. */
 export function processorTimeOf(root: number | undefined): number {
   const nanoseconds = familyOf(root)

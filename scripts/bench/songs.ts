@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import type { Locator, Page } from 'playwright-core';
 import type { Track } from '../../shared/track';
 import { catalogue, type Upload } from '../../tests/world/catalogue';
@@ -10,6 +11,14 @@ const BARE_HOST = 'sound.world.test';
 export function openSongs(count: number): Upload[] {
   const isOpen = ({ kind, access, seconds }: Upload) => kind === 'song' && access === 'open' && seconds > 180;
   return catalogue().videos.filter(isOpen).slice(0, count);
+}
+
+/** Made beforehand, so that nobody waits for the world's own work. */
+export async function makeSounds(songs: Upload[]): Promise<void> {
+  for (let at = 0; at < songs.length; at += availableParallelism()) {
+    const some = songs.slice(at, at + availableParallelism());
+    await Promise.all(some.map(({ pitch, seconds }) => soundFile(pitch, seconds, 'webm')));
+  }
 }
 
 export function trackOf({ id, title, by, seconds }: Upload): Track {

@@ -75,6 +75,11 @@ export class Application {
     return new Application(this.home, this.process, windowOf(browser), browser, this.port, this.lines);
   }
 
+  /** Stops watching, which costs: for whoever watches it, the engine keeps a copy of every answer that a page gets. */
+  async leaveAlone(): Promise<void> {
+    await this.browser.close();
+  }
+
   /** The window itself, whatever size Playwright makes the page believe in. */
   async windowBounds(): Promise<WindowBounds> {
     return await this.askWindow(async (browser) => {
