@@ -12,6 +12,8 @@ declare global {
     SelvoPhone?: PhoneNative;
     /** Searches for a new version and tells what is known about it. */
     SelvoUpdate?: typeof SelvoUpdate;
+    /** Set where the page is opened only for its settings; the home loads nothing then. */
+    SELVO_SETTINGS_ONLY?: boolean;
     /** The player, from "plovik:ready" on. */
     PlovikCore?: PlayerInterface;
     /** Called by the host for the film website's mini player. */

@@ -13,6 +13,7 @@ import { setUpTools } from './imports/tools';
 import { getBlocks, isBlocked } from './library/blocks/blocks';
 import { migrateAddedAt } from './library/migration';
 import { setUpLibrary } from './library/set-up';
+import { extendMyWaveQueue } from './library/wave/wave-queue';
 import { applyFont } from './look/font';
 import { setUpLook } from './look/set-up';
 import { applyStartSettings } from './look/start-look';
@@ -72,7 +73,7 @@ async function start(): Promise<void> {
 
   runSteps([
     applyStartSettings,
-    () => setUpPlayer({ isBlocked, getBlocks }),
+    () => setUpPlayer({ isBlocked, getBlocks, extendMyWaveQueue }),
     setUpLibrary,
     setUpLook,
     () => setUpUniverseTabs('music', showToast),

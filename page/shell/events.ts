@@ -45,6 +45,10 @@ export interface PageEvents {
   'plovik:seeked': number;
   /** The listener left this song of My Wave early. */
   'plovik:wave-skip': Track;
+  /** My Wave's songs on show changed, or a load of them began or ended. */
+  'plovik:wave': undefined;
+  /** The making of the Daily Mixes moved on. */
+  'plovik:mixes': undefined;
   /** The listening history changed. */
   'plovik:history': undefined;
   /** The side drawer opened, closed, or shows its other tab. */

@@ -1,108 +1,99 @@
-/** The home's first rows: what the listener likes and heard last, to go on from. */
+/** The home: what it draws and asks for, and when. */
 
-import { normalizeSearch } from '../../../shared/songs/search-text';
-import { getTrackCanonicalId, isSameTrack } from '../../../shared/songs/track-id';
-import type { Track } from '../../../shared/track';
-import { playTrack } from '../../player/start';
-import { songCover } from '../../shell/covers/cover-fallbacks';
+import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
-import { icon } from '../../shell/icons';
-import { switchView, whenShown } from '../../shell/layout/views';
+import { afterViewChange, whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
-import { make } from '../../shell/widgets/make';
-import { showName } from '../../shell/widgets/show-name';
-import { I18N } from '../../shell/words';
-import { isShowingResults } from '../search/search';
-import { beat } from '../songs/track-row';
-import { homeCard } from './home-card';
-import { bindHorizontalWheel } from './sideways-rows';
+import { whenReloaded } from '../../shell/storage/reload';
+import { LIST_KEYS } from '../../shell/storage/stored-songs';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+import { dropBlockedFromWave, isWaveOutgrown, loadWave, wave } from '../wave/wave-list';
+import { playWave } from '../wave/wave-queue';
+import { recordWaveSkip } from '../wave/wave-skips';
+import { renderHomeCarousel, setUpCarousel } from './carousel/carousel';
+import { syncHomeAmbientVisibility } from './carousel/glow';
+import { loadForYou } from './for-you';
+import { isHomeShown, isSpotifyHome, setUpHomeLayout } from './layout';
+import { renderMadeForYou, setUpNewMixes } from './made-for-you';
+import { markPlaying } from './places';
+import { renderQuickAccess } from './quick-access';
+import { isChartMissing, renderTrending } from './trending';
 
-const SLEEVES = 8;
-const TILES = 5;
+/** What didn't come is asked for again, ever more rarely. */
+const FIRST_RETRY_MS = 5000;
+const LAST_RETRY_MS = 120_000;
 
-/** The songs on show, by their tiles and sleeves. */
-const shown = new Map<HTMLElement, Track>();
+const retry = { timer: 0, afterMs: FIRST_RETRY_MS };
 
 export function renderHome(): void {
-  if (isShowingResults()) return;
-  const songs = songsToGoOnFrom(SLEEVES + TILES);
-  shown.clear();
-  byId('section-quick-access')?.replaceChildren(
-    ...(state.favorites.length ? [likedTile()] : []),
-    ...songs.slice(SLEEVES).map((track) => songTile(track, songs)),
-  );
-
-  const shelf = byId('section-made-for-you');
-  const row = byId('row-made-for-you');
-  I18N.text(shelf?.querySelector('h2'), 'Jump back in');
-  byId('btn-new-mixes')?.classList.add('hidden');
-  row?.replaceChildren(...songs.slice(0, SLEEVES).map((track) => sleeve(track, songs)));
-  if (row) bindHorizontalWheel(row);
+  syncHomeAmbientVisibility();
+  if (!isHomeShown() || window.SELVO_SETTINGS_ONLY) return;
+  void loadHomePage();
+  renderQuickAccess();
+  renderWave();
   markPlaying();
 }
 
-/** The last songs heard, each once whatever source it came from; new favourites where there are few. */
-function songsToGoOnFrom(count: number): Track[] {
-  const songs = new Map<string, Track>();
-  for (const track of [...state.history, ...state.favorites.slice(0, count)]) {
-    const { title, artist } = track;
-    const key = title ? `${normalizeSearch(artist)}::${normalizeSearch(title)}` : getTrackCanonicalId(track);
-    if (!songs.has(key)) songs.set(key, track);
-    if (songs.size === count) break;
+/** Asks only for what is missing or out of date. */
+async function loadHomePage(): Promise<void> {
+  const wantsWave = getAdv('my_wave') && (!wave.tracks.length || isWaveOutgrown());
+  const loads = [isSpotifyHome() && renderTrending(), wantsWave && loadWave()];
+  void loadForYou();
+  await Promise.all(loads);
+  clearTimeout(retry.timer);
+  if (!getAdv('my_wave') || !(wave.hasFailed || (isSpotifyHome() && isChartMissing()))) {
+    retry.afterMs = FIRST_RETRY_MS;
+    return;
   }
-  return [...songs.values()];
+  retry.timer = window.setTimeout(() => state.isWindowVisible && renderHome(), retry.afterMs);
+  retry.afterMs = Math.min(LAST_RETRY_MS, retry.afterMs * 2);
 }
 
-function sleeve(track: Track, songs: readonly Track[]): HTMLElement {
-  const { title, artist: sub } = track;
-  // As large as it comes: these sleeves are the page.
-  const cover = songCover(track, '', (full) => full);
-  const card = homeCard({ cover, title, sub, onClick: () => play(track, songs) });
-  shown.set(card, track);
-  return card;
+function renderWave(): void {
+  byId('discover-empty')?.classList.toggle('has-failed', wave.hasFailed && getAdv('my_wave'));
+  if (isSpotifyHome()) renderMadeForYou();
+  else renderHomeCarousel();
 }
 
-function songTile(track: Track, songs: readonly Track[]): HTMLElement {
-  const [title, artist] = [make('span', 'quick-title'), make('span', 'quick-sub')];
-  showName(title, track.title, 'Untitled');
-  showName(artist, track.artist);
-  const tile = quickTile(make('span', 'quick-art', songCover(track)), title, artist);
-  tile.addEventListener('click', () => play(track, songs));
-  shown.set(tile, track);
-  return tile;
-}
-
-function likedTile(): HTMLElement {
-  const { length } = state.favorites;
-  const [title, count] = [make('span', 'quick-title'), make('span', 'quick-sub')];
-  I18N.text(title, 'Liked songs');
-  I18N.text(count, length === 1 ? '{0} song' : '{0} songs', [length]);
-  const tile = quickTile(make('span', 'quick-art quick-liked', icon('heart-on')), title, count);
-  tile.addEventListener('click', () => switchView('favorites'));
-  return tile;
-}
-
-function quickTile(art: HTMLElement, title: HTMLElement, sub: HTMLElement): HTMLElement {
-  return make('button', 'quick-tile', art, make('span', 'quick-text', title, sub));
-}
-
-function play(track: Track, songs: readonly Track[]): void {
-  state.myWaveActive = false;
-  void playTrack(track, songs, songs.indexOf(track));
-}
-
-function markPlaying(): void {
-  for (const [place, track] of shown) {
-    const isPlaying = isSameTrack(track, state.currentTrack);
-    place.classList.toggle('playing', isPlaying);
-    place.querySelector('.beat')?.remove();
-    if (isPlaying) place.querySelector('.quick-sub, .sp-card-sub')?.prepend(beat());
-  }
+async function refreshWave(): Promise<void> {
+  const home = byId('discover-empty');
+  if (!home || home.classList.contains('is-refreshing')) return;
+  home.classList.add('is-refreshing');
+  const hasSongs = await loadWave({ refresh: true }).catch(() => false);
+  home.classList.remove('is-refreshing');
+  if (hasSongs) renderHome();
+  else showToast(Tm('Could not refresh'), 'error');
 }
 
 export function setUpHome(): void {
+  setUpHomeLayout(renderHome);
+  setUpCarousel();
+  setUpNewMixes();
+  byId('btn-play-my-wave')?.addEventListener('click', () => void playWave());
+  for (const id of ['btn-refresh-vibe', 'btn-retry-vibe', 'btn-retry-home']) {
+    byId(id)?.addEventListener('click', () => void refreshWave());
+  }
+
+  // Settings lie in another view: coming back shows whatever was switched there.
   whenShown('discover', renderHome);
+  afterViewChange(syncHomeAmbientVisibility);
+  on('plovik:ready', renderHome);
+  on('plovik:window-shown', () => isHomeShown() && renderHome());
+  window.addEventListener('online', renderHome);
+  on('plovik:library', followLibrary);
+  whenReloaded([LIST_KEYS.history], followLibrary);
+  on('plovik:wave', renderWave);
+  on('plovik:blocks', dropBlockedFromWave);
+  on('plovik:mixes', renderMadeForYou);
+  on('plovik:wave-skip', recordWaveSkip);
   on('plovik:track', markPlaying);
-  renderHome();
+  on('plovik:queue', markPlaying);
+}
+
+function followLibrary(): void {
+  if (!isHomeShown()) return;
+  renderQuickAccess();
+  if (getAdv('my_wave') && isWaveOutgrown()) void loadWave();
 }

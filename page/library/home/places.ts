@@ -1,0 +1,66 @@
+/** The places in the home's rows. What stays the same isn't made again, so no cover blinks and no focus is lost. */
+
+import { getTrackCanonicalId, isSameTrack } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { playTrack } from '../../player/start';
+import { state } from '../../shell/state';
+import { beat } from '../songs/track-row';
+
+/** The key tells everything that the element shows and does. */
+export type Place = readonly [key: string, make: () => HTMLElement];
+
+const keys = new WeakMap<Element, string>();
+const playingTests = new WeakMap<Element, () => boolean>();
+
+export function fillRow(row: HTMLElement, places: readonly Place[]): void {
+  const standing = new Map([...row.children].map((child) => [keys.get(child), child]));
+  const wanted = places.map(([key, make]) => {
+    const element = standing.get(key) ?? make();
+    standing.delete(key);
+    keys.set(element, key);
+    return element;
+  });
+  for (const child of [...row.children]) if (!wanted.includes(child)) child.remove();
+  for (const [index, element] of wanted.entries()) {
+    if (row.children[index] !== element) row.insertBefore(element, row.children[index] ?? null);
+  }
+}
+
+/** A place for each song; pressing one plays the list from there. */
+export function songPlaces(
+  songs: readonly Track[],
+  make: (track: Track, play: () => void) => HTMLElement,
+): Place[] {
+  const list = songs.map(getTrackCanonicalId).join();
+  return songs.map((track, index) => [
+    `${index} ${track.title} ${track.artist} ${track.thumbnail} ${list}`,
+    () =>
+      markWhile(
+        make(track, () => playList(songs, index)),
+        () => isSameTrack(track, state.currentTrack),
+      ),
+  ]);
+}
+
+export function playList(songs: readonly Track[], index: number): void {
+  state.myWaveActive = false;
+  void playTrack(songs[index], songs, index);
+}
+
+export function markWhile(element: HTMLElement, isPlaying: () => boolean): HTMLElement {
+  playingTests.set(element, isPlaying);
+  mark(element);
+  return element;
+}
+
+export function markPlaying(): void {
+  for (const element of document.querySelectorAll('.home :is(.quick-tile, .sp-card)')) mark(element);
+}
+
+function mark(element: Element): void {
+  const isPlaying = playingTests.get(element)?.();
+  if (isPlaying === undefined || isPlaying === element.classList.contains('playing')) return;
+  element.classList.toggle('playing', isPlaying);
+  if (isPlaying) element.querySelector('.quick-sub, .sp-card-sub')?.prepend(beat());
+  else element.querySelector('.beat')?.remove();
+}

@@ -1,0 +1,52 @@
+/** The chart. The last one shows at once; a new one is asked for once an hour. */
+
+import type { Track } from '../../../shared/track';
+import { api } from '../../shell/api';
+import { getAdv, isRecord, safeJson } from '../../shell/base';
+import { byId } from '../../shell/elements';
+import { cleanSongs, storeSongs } from '../../shell/storage/stored-songs';
+import { songCard, waitingCard } from './home-card';
+import { fillRow, type Place, songPlaces } from './places';
+import { bindHorizontalWheel } from './sideways-rows';
+
+const CHART_KEY = 'plovik_trending_cache';
+const FRESH_MS = 3_600_000;
+const WAITING_CARDS = 4;
+
+let trendingLoadedAt = 0;
+/** A second try goes on out of sight: waiting cards that come and go would shake the page. */
+let hasFailed = false;
+
+export function isChartMissing(): boolean {
+  return hasFailed && !trendingLoadedAt;
+}
+
+export async function renderTrending(): Promise<void> {
+  draw(keptChart());
+  if (!getAdv('my_wave') || Date.now() - trendingLoadedAt < FRESH_MS) return;
+  trendingLoadedAt = Date.now();
+  const answer = await api('GET /api/trending').catch(() => null);
+  const fresh = answer?.success && answer.tracks.length ? answer.tracks : null;
+  if (fresh) storeSongs(CHART_KEY, { at: Date.now(), tracks: fresh });
+  const chart = fresh ?? keptChart();
+  hasFailed = !chart.length;
+  if (hasFailed) trendingLoadedAt = 0;
+  draw(chart);
+}
+
+function keptChart(): Track[] {
+  const stored = safeJson(CHART_KEY, null);
+  return isRecord(stored) ? cleanSongs(stored.tracks) : [];
+}
+
+function draw(chart: readonly Track[]): void {
+  const row = byId('row-trending');
+  if (!row) return;
+  fillRow(row, getAdv('my_wave') ? placesOf(chart) : []);
+  bindHorizontalWheel(row);
+}
+
+function placesOf(chart: readonly Track[]): Place[] {
+  if (chart.length || hasFailed) return songPlaces(chart, songCard);
+  return Array.from({ length: WAITING_CARDS }, (_, index) => [`waiting ${index}`, waitingCard]);
+}

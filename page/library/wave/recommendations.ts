@@ -1,0 +1,58 @@
+/** Asks the server for songs in the listener's taste: for My Wave, its top-ups and the Daily Mixes alike. */
+
+import type { TasteSeed } from '../../../shared/library-rules';
+import { getTrackNormalizedKey } from '../../../shared/songs/song-key';
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { api } from '../../shell/api';
+import { state } from '../../shell/state';
+import { getMixFeedback } from '../albums/mix-rating';
+import { type TasteProfile, weighTaste } from './taste-profile';
+import { getWaveAvoid } from './wave-skips';
+
+interface Wish {
+  limit: number;
+  profile?: TasteProfile;
+  /** In place of the profile's own. */
+  seeds?: readonly TasteSeed[];
+  refresh?: boolean;
+}
+
+const HISTORY_SENT = 30;
+const FAVORITES_SENT = 25;
+
+export function computeTasteProfile(maxSeeds = 8): TasteProfile {
+  const { favorites, history, platform } = state;
+  const feedback = getMixFeedback();
+  return weighTaste({ favorites, history, feedback, platform }, maxSeeds);
+}
+
+/** No songs where the server found none; rejects where it didn't answer. */
+export async function recommend(wish: Wish): Promise<Track[]> {
+  const { limit, profile = computeTasteProfile(), seeds = profile.seeds, refresh } = wish;
+  const answer = await api('POST /api/vibe', {
+    body: {
+      history: state.history.slice(0, HISTORY_SENT),
+      favorites: state.favorites.slice(0, FAVORITES_SENT),
+      platform: 'youtube',
+      limit,
+      clientProfile: profile,
+      seeds,
+      avoid: getWaveAvoid(),
+      ...(refresh && { refresh }),
+    },
+  });
+  return answer.success ? answer.tracks : [];
+}
+
+/** Each song once and none of the known ones, under whichever upload. */
+export function newSongs(songs: readonly Track[], known: readonly Track[] = []): Track[] {
+  const namesOf = (song: Track) => [getTrackCanonicalId(song), getTrackNormalizedKey(song.artist, song.title)];
+  const met = new Set(known.flatMap(namesOf));
+  return songs.filter((song) => {
+    const names = namesOf(song);
+    if (names.some((name) => met.has(name))) return false;
+    for (const name of names) met.add(name);
+    return true;
+  });
+}

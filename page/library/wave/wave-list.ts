@@ -1,0 +1,74 @@
+/** The My Wave songs on show. Where the listener's taste brings too few, the hot picks stand in. */
+
+import type { Track } from '../../../shared/track';
+import { api } from '../../shell/api';
+import { emit } from '../../shell/events';
+import { state } from '../../shell/state';
+import { isBlocked } from '../blocks/blocks';
+import { computeTasteProfile, newSongs, recommend } from './recommendations';
+
+export const wave = {
+  /** Replaced, never changed. */
+  tracks: [] as readonly Track[],
+  /** Where Play wave begins. */
+  focusedIndex: 0,
+  loading: null as Promise<boolean> | null,
+  /** The last load brought nothing, and there is nothing older to show. */
+  hasFailed: false,
+};
+
+/** So many songs tell a taste. */
+export const SONGS_TO_TUNE = 5;
+
+const WAVE_SONGS = 10;
+const FEWEST_SONGS = 5;
+const HOT_PICKS = 12;
+
+let wasTuned = true;
+
+/** Answers whether songs came. Whoever asks during a load shares it. */
+export function loadWave({ refresh = false } = {}): Promise<boolean> {
+  if (wave.loading) return wave.loading;
+  wave.loading = load(refresh).finally(() => {
+    wave.loading = null;
+    wave.hasFailed = !wave.tracks.length;
+    emit('plovik:wave');
+  });
+  emit('plovik:wave');
+  return wave.loading;
+}
+
+async function load(refresh: boolean): Promise<boolean> {
+  const profile = computeTasteProfile();
+  const own = newSongs(await recommend({ limit: WAVE_SONGS, profile, refresh }).catch(() => []));
+  const hot = own.length < FEWEST_SONGS ? await hotPicks() : null;
+  const songs = hot?.tracks ?? own;
+  if (!songs.length) return false;
+  wasTuned = profile.trackCount >= SONGS_TO_TUNE;
+  state.isHotPicks = hot !== null;
+  state.hotPicksTitle = hot ? hot.title || `Hot picks ${new Date().getFullYear()}` : '';
+  show(songs);
+  return true;
+}
+
+async function hotPicks() {
+  const answer = await api('GET /api/hot', { query: { limit: HOT_PICKS } }).catch(() => null);
+  return answer?.success && answer.tracks.length ? answer : null;
+}
+
+function show(songs: readonly Track[]): void {
+  const allowed = songs.filter((song) => !isBlocked(song));
+  wave.tracks = allowed.length ? allowed : songs;
+  wave.focusedIndex = 0;
+}
+
+/** The songs on show were chosen for a stranger, whose taste is known by now. */
+export function isWaveOutgrown(): boolean {
+  return !wasTuned && computeTasteProfile().trackCount >= SONGS_TO_TUNE;
+}
+
+export function dropBlockedFromWave(): void {
+  if (!wave.tracks.some(isBlocked)) return;
+  show(wave.tracks);
+  emit('plovik:wave');
+}

@@ -1,0 +1,70 @@
+/** My Wave as it plays: a queue that grows by itself. */
+
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { updateQueueBadge } from '../../player/queue/queue-badge';
+import { playTrack } from '../../player/start';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+import { isBlocked } from '../blocks/blocks';
+import { isFavorite } from '../favorites/favorites';
+import { computeTasteProfile, newSongs, recommend } from './recommendations';
+import { loadWave, SONGS_TO_TUNE, wave } from './wave-list';
+
+const TOP_UP_SONGS = 8;
+
+let isStarting = false;
+let myWaveExtending: Promise<boolean> | null = null;
+
+export async function playWave(): Promise<void> {
+  if (isStarting) return;
+  if (!wave.tracks.length && computeTasteProfile().trackCount < SONGS_TO_TUNE) {
+    showToast(Tm('Save at least 5 tracks to tune My Wave'));
+    return;
+  }
+  if (wave.loading || !wave.tracks.length) {
+    const token = state.loadToken;
+    isStarting = true;
+    await loadWave().finally(() => {
+      isStarting = false;
+    });
+    // The listener didn't wait, and hears something else.
+    if (token !== state.loadToken || !wave.tracks.length) return;
+  }
+  const songs = wave.focusedIndex || state.isHotPicks ? wave.tracks : notLikedSince(wave.tracks);
+  playAsWave(songs, songs[wave.focusedIndex] ? wave.focusedIndex : 0);
+  showToast(state.hotPicksTitle ? Tm('Playing {0}', [state.hotPicksTitle]) : Tm('Playing My Wave'));
+}
+
+function notLikedSince(songs: readonly Track[]): readonly Track[] {
+  const fresh = songs.filter((song) => !isFavorite(song));
+  return fresh.length ? fresh : songs;
+}
+
+export function playAsWave(songs: readonly Track[], index: number): void {
+  // What plays now is no song of My Wave: leaving it early says nothing about it.
+  if (!state.myWaveActive) state._skipRecordedFor = getTrackCanonicalId(state.currentTrack);
+  state.myWaveActive = true;
+  void playTrack(songs[index], songs, index);
+}
+
+/** Answers whether songs joined the queue. Whoever asks during a top-up shares it. */
+export function extendMyWaveQueue(): Promise<boolean> {
+  if (!state.myWaveActive) return Promise.resolve(false);
+  myWaveExtending ??= extendMyWaveQueueOnce().finally(() => {
+    myWaveExtending = null;
+  });
+  return myWaveExtending;
+}
+
+async function extendMyWaveQueueOnce(): Promise<boolean> {
+  const found = await recommend({ limit: TOP_UP_SONGS }).catch(() => []);
+  // The queue may be an album's by now.
+  if (!state.myWaveActive) return false;
+  const songs = newSongs(found, state.queue).filter((song) => !isBlocked(song));
+  if (!songs.length) return false;
+  state.queue.push(...songs);
+  updateQueueBadge();
+  return true;
+}

@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Track } from '../../../shared/track';
+import { learnFromSkip } from '../../player/queue/wave-skip';
+import { playTrack } from '../../player/start';
+import { api } from '../../shell/api';
+import { el } from '../../shell/elements';
+import { on } from '../../shell/events';
+import { togglePrivateSession } from '../../shell/private-session';
+import { createState, state } from '../../shell/state';
+import { toggleBlockArtist } from '../blocks/blocks';
+import { generateDailyMixes, readDailyMixes } from './daily-mixes';
+import { loadWave, wave } from './wave-list';
+import { extendMyWaveQueue, playAsWave, playWave } from './wave-queue';
+import { getWaveAvoid, recordWaveSkip } from './wave-skips';
+
+vi.mock('../../shell/api');
+vi.mock('../../shell/toasts');
+vi.mock('../../player/start');
+vi.mock('../../player/queue/queue-badge');
+
+const song = (title: string, artist = `Band ${title}`, id = `id-${title}`): Track => {
+  return { id, title, artist, duration: 100, thumbnail: '', url: '', platform: 'youtube' };
+};
+const songs = (count: number, name = 'S') => Array.from({ length: count }, (_, at) => song(`${name}${at}`));
+const answers = (tracks: Track[], more = {}) =>
+  vi.mocked(api).mockResolvedValueOnce({ success: true, tracks, ...more } as never);
+const fails = () => vi.mocked(api).mockRejectedValueOnce(new Error('No answer'));
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.resetAllMocks();
+  createState();
+  wave.tracks = [];
+});
+
+test('the third skip keeps an artist away, under whichever spelling; a private session leaves none', () => {
+  for (const artist of ['Kestrel VEVO', 'kestrel']) recordWaveSkip(song('One', artist));
+  togglePrivateSession();
+  recordWaveSkip(song('Secret', 'Kestrel'));
+  togglePrivateSession();
+  expect(getWaveAvoid().artists).toEqual([]);
+  recordWaveSkip(song('Two', 'Kestrel'));
+  expect(getWaveAvoid().artists).toEqual(['Kestrel VEVO']);
+  for (const other of songs(198)) recordWaveSkip(other);
+  expect(getWaveAvoid().artists).toEqual([]);
+});
+
+test('the song that gives way to My Wave is not taken for a skipped one', () => {
+  const skipped = vi.fn();
+  on('plovik:wave-skip', skipped, { once: true });
+  el.nativeAudio = new Audio();
+  state.currentTrack = song('Own');
+  playAsWave(songs(2), 0);
+  learnFromSkip();
+  expect(skipped).not.toHaveBeenCalled();
+});
+
+test('one top-up serves all who ask, and brings nothing that is queued or blocked', async () => {
+  Object.assign(state, { myWaveActive: true, queue: [song('Known')] });
+  toggleBlockArtist('Kestrel');
+  answers([song('Known', 'Band Known', 'other-upload'), song('Duet', 'Wren & Kestrel'), song('New')]);
+  expect(await Promise.all([extendMyWaveQueue(), extendMyWaveQueue()])).toEqual([true, true]);
+  expect(api).toHaveBeenCalledOnce();
+  expect(state.queue.map(({ title }) => title)).toEqual(['Known', 'New']);
+});
+
+test('a top-up that arrives after My Wave ended is dropped', async () => {
+  state.myWaveActive = true;
+  answers(songs(8));
+  const topUp = extendMyWaveQueue();
+  state.myWaveActive = false;
+  expect(await topUp).toBe(false);
+  expect(state.queue).toEqual([]);
+});
+
+test('too few songs give way to the hot picks, which keep their name through a failed refresh', async () => {
+  answers([...songs(4), ...songs(4)]);
+  answers(songs(12, 'Hot'), { title: 'Hot picks' });
+  await loadWave();
+  fails();
+  fails();
+  expect(await loadWave({ refresh: true })).toBe(false);
+  expect([wave.tracks.length, wave.hasFailed, state.hotPicksTitle]).toEqual([12, false, 'Hot picks']);
+});
+
+test('Play wave pressed twice during its load starts once', async () => {
+  state.favorites = songs(5, 'Liked');
+  answers(songs(10));
+  await Promise.all([playWave(), playWave()]);
+  expect(playTrack).toHaveBeenCalledOnce();
+});
+
+test('a thin answer leaves no gap among the mixes, and a failed request ends the run', async () => {
+  state.history = songs(12);
+  for (const count of [8, 7, 16]) answers(songs(count));
+  fails();
+  await generateDailyMixes();
+  expect(api).toHaveBeenCalledTimes(4);
+  expect(readDailyMixes()?.map(({ id, title }) => `${title}, plan ${id.at(-1)}`)).toEqual([
+    'Daily Mix 1, plan 1',
+    'Daily Mix 2, plan 3',
+  ]);
+  vi.setSystemTime(Date.now() + 25 * 3_600_000);
+  expect(readDailyMixes()).toBeNull();
+  vi.useRealTimers();
+});
