@@ -1,0 +1,131 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { Track } from '../../shared/track';
+import { catalogue, songCalled } from '../world/catalogue';
+import { inWorld, world } from '../world/control';
+import { Application } from './application';
+import { Ear } from './ear';
+
+const SOON = { timeout: 20_000 };
+
+/** One song each by twelve artists. */
+const heard = [
+  ...new Map(
+    catalogue()
+      .videos.filter(({ kind, access }) => kind === 'song' && access === 'open')
+      .map((upload) => [upload.by.name, upload]),
+  ).values(),
+]
+  .slice(0, 12)
+  .map(({ id, title, by, seconds: duration }): Track => {
+    const url = `https://www.youtube.com/watch?v=${id}`;
+    return { id, title, artist: by.name, duration, thumbnail: '', url, platform: 'youtube' };
+  });
+
+describe.skipIf(!inWorld)('the home', () => {
+  let app: Application;
+  let page: Page;
+  let ear: Ear;
+
+  beforeAll(async () => {
+    await world.trouble('*', { status: 503 });
+    app = await Application.launch();
+    ear = await Ear.of(app);
+    page = await app.openMusic();
+  });
+  afterAll(() => app?.close());
+
+  const sleeves = () => page.locator('#row-made-for-you .sp-card:not(.is-loading)');
+  const playing = () => page.locator('#playbar-title').innerText();
+  const queue = () => page.evaluate(() => window.PlovikCore?.state.queue ?? []);
+  const store = (key: string, value: unknown) =>
+    page.evaluate(
+      ([key, text]) => {
+        localStorage.setItem(key, text);
+        window.PlovikCore?.reloadFromStorage([key]);
+      },
+      [key, JSON.stringify(value)] as const,
+    );
+
+  test('without any service it says so, and fills by itself when they are back', async () => {
+    await page.locator('.start-failed').waitFor();
+    await world.reset();
+    await sleeves().filter({ hasText: 'Popular right now' }).waitFor();
+    await page.locator('#row-trending .sp-card', { hasText: 'From the Start' }).click();
+    await expect.poll(() => ear.pitch(), SOON).toBe(songCalled('From the Start').pitch);
+  });
+
+  test('My Wave plays nothing liked or blocked, grows near its end, and rests when nothing new comes', async () => {
+    const liked = heard.slice(0, 6);
+    await store('varnoli_favorites', liked);
+    const card = sleeves().filter({ hasText: 'Based on your taste' });
+    await card.click();
+    await page.getByText('Playing My Wave').waitFor();
+    const blocked = (await queue())[0]?.artist.split(',')[0] ?? '';
+    await page.evaluate((name) => localStorage.setItem('plovik_blocked_artists', JSON.stringify([name])), blocked);
+    await page.reload();
+    await card.click();
+    await ear.until(true);
+
+    const first = (await queue()).length;
+    for (let at = 3; at < first; at++) await page.locator('#btn-next').click();
+    await expect.poll(async () => (await queue()).length, SOON).toBeGreaterThan(first);
+    const all = await queue();
+    const isUnwanted = ({ id, artist }: Track) => artist.includes(blocked) || liked.some((one) => one.id === id);
+    expect(all.filter(isUnwanted)).toEqual([]);
+
+    await page.route('**/api/vibe', (route) => route.abort());
+    for (let at = first - 3; at < all.length; at++) await page.locator('#btn-next').click();
+    await page.waitForFunction(() => !window.PlovikCore?.state.trackLoading);
+    expect(await playing()).toBe(all.at(-1)?.title);
+    await page.unrouteAll();
+  });
+
+  test('Daily Mixes are made once a day, and stand there at the next start without anything moving', async () => {
+    await store('varnoli_history', heard);
+    await page.evaluate(() => localStorage.removeItem('plovik_wave_skips'));
+    await page.locator('#btn-new-mixes').click();
+    await sleeves().filter({ hasText: 'Daily Mix 2' }).waitFor();
+    await expect.poll(() => page.locator('.home .is-loading').count(), SOON).toBe(0);
+    const titles = await sleeves().locator('.sp-card-title').allInnerTexts();
+
+    const limits: number[] = [];
+    page.on('request', (request) => {
+      if (request.method() === 'POST' && request.url().endsWith('/api/vibe')) limits.push(request.postDataJSON().limit);
+    });
+    await page.reload();
+    await page.locator('.quick-tile').first().waitFor();
+    const places = () =>
+      page.locator('.home :is(.quick-tile, .sp-card):not(.for-you *)').evaluateAll((cards) => {
+        return cards.map((card) => JSON.stringify(card.getBoundingClientRect()));
+      });
+    const atFirst = await places();
+    await sleeves().filter({ hasText: 'My Wave' }).waitFor();
+    expect(await places()).toEqual(atFirst);
+    expect(await sleeves().locator('.sp-card-title').allInnerTexts()).toEqual(titles);
+    expect(limits).toEqual([10]);
+
+    await sleeves().nth(1).click();
+    await page.locator('#album-tracks-list .track-row').nth(7).waitFor();
+  });
+
+  test('the carousel moves by keys and clicks, and plays only the cover in its middle', async () => {
+    await page.locator('#nav-settings').click();
+    await page.locator('.settings-nav-btn[data-cat="interface"]').click();
+    await page.locator('#btn-home-selvo').click();
+    await page.locator('#nav-discover').click();
+    await page.locator('#home-hero-dots [data-mode="recent"]').click();
+    const focused = (index: number) =>
+      expect.poll(() => page.locator('#home-hero-title').innerText(), SOON).toBe(heard[index]?.title);
+    await focused(0);
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('ArrowRight');
+    await focused(2);
+    await page.locator('.vibe-card').nth(3).dispatchEvent('click');
+    await focused(3);
+    expect(await playing()).not.toBe(heard[3]?.title);
+    await page.locator('.vibe-card.front').click();
+    expect(await playing()).toBe(heard[3]?.title);
+    await page.locator('#home-ambient > .on').waitFor();
+  });
+});
