@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { inWorld, world } from '../tests/world/control';
 import { lineOf, type Measure } from './bench/figure';
+import { firstHome } from './bench/first-home';
 import { firstSound } from './bench/first-sound';
 import { longList } from './bench/long-list';
 import { memory } from './bench/memory';
@@ -16,6 +17,7 @@ import { buildAll } from './build';
 const subjects: Record<string, Measure[]> = {
   start,
   streams,
+  firstHome,
   firstSound,
   longList,
   playing,

@@ -23,7 +23,7 @@ export interface VibeRequest {
   clientProfile?: {
     topArtists?: readonly (string | { name: string })[];
     dominantScript?: Script;
-    avgDuration?: number;
+    avgDuration?: number | null;
   };
   seeds?: readonly Seed[];
   /** Song identity keys, and artist names. */

@@ -62,7 +62,10 @@ describe.skipIf(!inWorld)('the home', () => {
     await card.click();
     await page.getByText('Playing My Wave').waitFor();
     const blocked = (await queue())[0]?.artist.split(',')[0] ?? '';
-    await page.evaluate((name) => localStorage.setItem('plovik_blocked_artists', JSON.stringify([name])), blocked);
+    await page.evaluate(
+      (name) => localStorage.setItem('plovik_blocked_artists', JSON.stringify([name])),
+      blocked,
+    );
     await page.reload();
     await card.click();
     await ear.until(true);
@@ -71,7 +74,8 @@ describe.skipIf(!inWorld)('the home', () => {
     for (let at = 3; at < first; at++) await page.locator('#btn-next').click();
     await expect.poll(async () => (await queue()).length, SOON).toBeGreaterThan(first);
     const all = await queue();
-    const isUnwanted = ({ id, artist }: Track) => artist.includes(blocked) || liked.some((one) => one.id === id);
+    const isUnwanted = ({ id, artist }: Track) =>
+      artist.includes(blocked) || liked.some((one) => one.id === id);
     expect(all.filter(isUnwanted)).toEqual([]);
 
     await page.route('**/api/vibe', (route) => route.abort());
@@ -91,7 +95,8 @@ describe.skipIf(!inWorld)('the home', () => {
 
     const limits: number[] = [];
     page.on('request', (request) => {
-      if (request.method() === 'POST' && request.url().endsWith('/api/vibe')) limits.push(request.postDataJSON().limit);
+      if (request.method() === 'POST' && request.url().endsWith('/api/vibe'))
+        limits.push(request.postDataJSON().limit);
     });
     await page.reload();
     await page.locator('.quick-tile').first().waitFor();

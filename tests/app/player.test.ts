@@ -5,7 +5,6 @@ import type { AppState } from '../../shared/api';
 import type { Track } from '../../shared/track';
 import { catalogue, type Upload } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
-import { hearPitch } from '../world/hearing';
 import { Application } from './application';
 import { Ear } from './ear';
 
@@ -33,10 +32,11 @@ const nobodys = { id: 'zzzzzzzzzzz', title: 'Qwx Vfgh', by: { name: 'Nobody Zz' 
 describe.skipIf(!inWorld)('the player', () => {
   let app: Application;
   let page: Page;
+  let ear: Ear;
 
   async function open(home?: string): Promise<void> {
     app = await Application.launch(home === undefined ? {} : { home });
-    await Ear.of(app);
+    ear = await Ear.of(app);
     await app.page.addInitScript(() => {
       const { mediaSession } = navigator;
       const set = mediaSession.setActionHandler.bind(mediaSession);
@@ -63,20 +63,8 @@ describe.skipIf(!inWorld)('the player', () => {
   const playUntil = (seconds: number) =>
     page.waitForFunction((from) => Number(window.PlovikCore?.audio.currentTime) > from, seconds);
 
-  /** The tone of the last half second; 0 for silence. */
-  async function pitch(): Promise<number> {
-    const { samples, rate } = await page.evaluate(() => {
-      const { ear } = window;
-      const samples = new Float32Array(ear?.fftSize ?? 0);
-      if (ear?.context.state === 'running') ear.getFloatTimeDomainData(samples);
-      // A quarter of them is enough for the tones, and quicker.
-      const few = [...samples.subarray(-24_000)].filter((_, index) => index % 4 === 0);
-      return { samples: few, rate: (ear?.context.sampleRate ?? 48_000) / 4 };
-    });
-    return samples.some((sample) => Math.abs(sample) > 0.001) ? hearPitch(samples, rate) : 0;
-  }
   const hear = ({ pitch: wanted }: Pick<Upload, 'pitch'>) =>
-    expect.poll(pitch, { timeout: 20_000 }).toBe(wanted);
+    expect.poll(() => ear.pitch(), { timeout: 20_000 }).toBe(wanted);
   const hearNothing = () => hear({ pitch: 0 });
 
   /** Makes the songs the favourites and clicks the first. */
@@ -136,9 +124,9 @@ describe.skipIf(!inWorld)('the player', () => {
     const { pitch: wanted } = await videoIn(second);
     await hear({ pitch: wanted });
     const heard = new Set<number>();
-    while (!(await isAnswered())) heard.add(await pitch());
+    while (!(await isAnswered())) heard.add(await ear.pitch());
     await playUntil(2.5);
-    heard.add(await pitch());
+    heard.add(await ear.pitch());
     expect([...heard]).toEqual([wanted]);
   });
 
@@ -275,7 +263,7 @@ describe.skipIf(!inWorld)('the player', () => {
     expect(await title()).toBe(b.title);
     expect(await page.locator('#time-current').innerText()).toMatch(/^1:[0-3]/);
     expect(await page.locator('#queue-count').innerText()).toBe('3');
-    expect(await pitch()).toBe(0);
+    expect(await ear.pitch()).toBe(0);
     await press('btn-play-pause');
     await playUntil(60);
     await hear(b);

@@ -73,7 +73,9 @@ function genreButton(genre: string): HTMLElement {
 
 function artistCards(artists: readonly DiscoverArtist[]): HTMLElement[] {
   const blocked = getBlocks().artists;
-  return artists.filter(({ name }) => !isArtistBlocked(blocked, name)).map(({ name, picture }) => artistCard({ name, avatar: picture }));
+  return artists
+    .filter(({ name }) => !isArtistBlocked(blocked, name))
+    .map(({ name, picture }) => artistCard({ name, avatar: picture }));
 }
 
 function songCards(songs: readonly Track[]): HTMLElement[] {

@@ -39,7 +39,13 @@ export function largeCover(track: Track): HTMLImageElement {
 }
 
 export function songCard(track: Track, onClick: () => void, cover = largeCover(track)): HTMLElement {
-  return homeCard({ cover, title: track.title, sub: track.artist, explicit: isTrackExplicit(track), onClick });
+  return homeCard({
+    cover,
+    title: track.title,
+    sub: track.artist,
+    explicit: isTrackExplicit(track),
+    onClick,
+  });
 }
 
 /** Keeps the place of a card that is on its way. */

@@ -47,7 +47,10 @@ export async function recommend(wish: Wish): Promise<Track[]> {
 
 /** Each song once and none of the known ones, under whichever upload. */
 export function newSongs(songs: readonly Track[], known: readonly Track[] = []): Track[] {
-  const namesOf = (song: Track) => [getTrackCanonicalId(song), getTrackNormalizedKey(song.artist, song.title)];
+  const namesOf = (song: Track) => [
+    getTrackCanonicalId(song),
+    getTrackNormalizedKey(song.artist, song.title),
+  ];
   const met = new Set(known.flatMap(namesOf));
   return songs.filter((song) => {
     const names = namesOf(song);

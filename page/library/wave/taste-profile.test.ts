@@ -9,7 +9,11 @@ const liked = (...likedArtists: string[]) => ({ likedTracks: [{ ...song, key: ''
 
 function tasteOf(listening: Partial<Listening>, maxSeeds = 8) {
   const feedback = { likedTracks: [], likedArtists: [] };
-  return weighTaste({ favorites: [], history: [], feedback, platform: 'ytmusic', ...listening }, maxSeeds, NOW);
+  return weighTaste(
+    { favorites: [], history: [], feedback, platform: 'ytmusic', ...listening },
+    maxSeeds,
+    NOW,
+  );
 }
 
 test.each<[string, Partial<Listening>, number[]]>([
@@ -41,6 +45,9 @@ test.each([
   [35, 'Latin'],
   [36, 'Cyrillic'],
 ])('%i Cyrillic titles in a hundred: %s', (count, dominantScript) => {
-  const history = Array.from({ length: 100 }, (_, at) => ({ title: at < count ? 'Вода' : 'Water', duration: at }));
+  const history = Array.from({ length: 100 }, (_, at) => ({
+    title: at < count ? 'Вода' : 'Water',
+    duration: at,
+  }));
   expect(tasteOf({ history })).toMatchObject({ dominantScript, avgDuration: 50 });
 });

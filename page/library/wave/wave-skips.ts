@@ -51,5 +51,7 @@ function oftenSkipped(skips: readonly WaveSkip[]): string[] {
     if (known) known.count++;
     else if (key) artists.set(key, { name: artist, count: 1 });
   }
-  return [...artists.values()].filter(({ count }) => count >= SKIPS_OF_AVOIDED_ARTIST).map(({ name }) => name);
+  return [...artists.values()]
+    .filter(({ count }) => count >= SKIPS_OF_AVOIDED_ARTIST)
+    .map(({ name }) => name);
 }

@@ -82,7 +82,10 @@ async function switchHomeMode(): Promise<void> {
   await stage?.animate({ opacity: 0, translate: `0 ${-way}px` }, { duration: SLIDE.outMs, easing: 'ease-in' })
     .finished;
   renderHomeCarousel();
-  stage?.animate({ opacity: [0, 1], translate: [`0 ${way}px`, '0 0'] }, { duration: SLIDE.inMs, easing: 'ease-out' });
+  stage?.animate(
+    { opacity: [0, 1], translate: [`0 ${way}px`, '0 0'] },
+    { duration: SLIDE.inMs, easing: 'ease-out' },
+  );
 }
 
 function isStill(): boolean {

@@ -37,7 +37,8 @@ function followKeys(step: Step): void {
     const by = KEY_STEPS[event.key];
     // With Ctrl or Shift the arrows are the player's.
     if (!by || event.defaultPrevented || event.ctrlKey || event.metaKey || event.shiftKey) return;
-    if (!isInSight() || isFormInputFocused() || openDialogs().length || document.querySelector('.encore')) return;
+    if (!isInSight() || isFormInputFocused() || openDialogs().length || document.querySelector('.encore'))
+      return;
     event.preventDefault();
     step(by);
   });
@@ -67,7 +68,8 @@ function followSwipes(view: HTMLElement, step: Step): void {
   const ended = ({ changedTouches: [to] }: TouchEvent) => {
     if (!from || !to || !isInSight()) return;
     const across = from.clientX - to.clientX;
-    if (Math.abs(across) > Math.max(LEAST_SWIPE_PX, Math.abs(from.clientY - to.clientY))) step(Math.sign(across));
+    if (Math.abs(across) > Math.max(LEAST_SWIPE_PX, Math.abs(from.clientY - to.clientY)))
+      step(Math.sign(across));
   };
   view.addEventListener('touchstart', began, { passive: true });
   view.addEventListener('touchend', ended, { passive: true });
