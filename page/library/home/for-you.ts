@@ -21,6 +21,8 @@ import { bindHorizontalWheel } from './sideways-rows';
 const SONGS_SENT = 60;
 const JUST_HEARD = 30;
 const MAX_GENRES = 6;
+/** The name in it must not be translated. */
+const NAMING_TITLE = /^Because you listen to (.+)$/;
 
 /** The listening that was last asked about. */
 let forYouSig = '';
@@ -57,7 +59,9 @@ function sectionShelf(section: DiscoverSection): HTMLElement[] {
 function shelf(title: string, rowClass: string, content: HTMLElement[]): HTMLElement[] {
   if (!content.length) return [];
   const heading = make('h2');
-  I18N.text(heading, title);
+  const artist = NAMING_TITLE.exec(title)?.[1];
+  if (artist) I18N.text(heading, 'Because you listen to {0}', [artist]);
+  else I18N.text(heading, title);
   return [make('section', 'shelf', make('header', 'shelf-head', heading), make('div', rowClass, ...content))];
 }
 

@@ -16,6 +16,7 @@ export class Coverflow {
     private readonly tell: { focus(index: number): void; press(index: number): void },
   ) {
     row.addEventListener('scroll', () => this.follow(), { passive: true });
+    window.addEventListener('resize', () => this.align());
   }
 
   /** Starts on the first of these cards. */
@@ -26,16 +27,17 @@ export class Coverflow {
     }
     this.row.replaceChildren(...cards);
     this.focused = this.target = null;
-    this.focus(0);
     this.align();
     if (hadKeyboard) cards[0]?.focus({ preventScroll: true });
   }
 
-  /** A row that was out of sight has forgotten where it stood. */
+  /** A row that was out of sight, or changed its size, has lost its place. */
   align(): void {
-    if (this.target !== null || !this.row.firstChild) return;
-    const left = this.focused ? this.focused * this.stepWidth() : 0;
-    this.row.scrollTo({ left, behavior: 'instant' });
+    if (!this.row.firstChild) return;
+    const index = this.target ?? this.focused ?? 0;
+    this.target = null;
+    this.focus(index);
+    this.row.scrollTo({ left: index && index * this.stepWidth(), behavior: 'instant' });
   }
 
   /** Answers whether there was a card to go to. */
