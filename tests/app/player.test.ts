@@ -251,7 +251,8 @@ describe.skipIf(!inWorld)('the player', () => {
   }
 
   test('after a restart song and queue are there, and Play goes on where it was', async () => {
-    await playList(a, b, c);
+    // Nearer to the queue's end, similar songs would join it.
+    await playList(a, b, c, d);
     await hear(a);
     await press('btn-next');
     await hear(b);
@@ -262,7 +263,7 @@ describe.skipIf(!inWorld)('the player', () => {
     await open(app.home);
     expect(await title()).toBe(b.title);
     expect(await page.locator('#time-current').innerText()).toMatch(/^1:[0-3]/);
-    expect(await page.locator('#queue-count').innerText()).toBe('3');
+    expect(await page.locator('#queue-count').innerText()).toBe('4');
     expect(await ear.pitch()).toBe(0);
     await press('btn-play-pause');
     await playUntil(60);
