@@ -18,6 +18,7 @@ declare global {
 /** Where the address of a song's sound is asked for, and where the sound lies. */
 const LOOKUP = 'www.youtube.com/youtubei/v1/player';
 const MEDIA = 'googlevideo.com';
+const RADIO_SOURCES = ['music.youtube.com/youtubei/v1/next', 'api.deezer.com', 'ws.audioscrobbler.com'];
 /** Else the player would have the whole song before the connection breaks. */
 const FEW_SECONDS = { stallAt: 150_000 };
 
@@ -50,7 +51,12 @@ describe.skipIf(!inWorld)('the player', () => {
   }
   beforeAll(() => open());
   afterAll(() => app?.close());
-  beforeEach(() => world.reset());
+  beforeEach(async () => {
+    await world.reset();
+    // Else a radio would lengthen these short lists, and its songs would meet the troubles meant for others.
+    for (const source of RADIO_SOURCES) await world.trouble(source, { refused: true });
+    await world.trouble('yt-dlp', { refused: true, about: 'list=RD' });
+  });
 
   const press = (id: string) => page.locator(`#${id}`).click();
   const title = () => page.locator('#playbar-title').innerText();
@@ -135,13 +141,12 @@ describe.skipIf(!inWorld)('the player', () => {
     await hear(a);
     await playToEnd();
     await hear(b);
-    // Before the end is near, where a list that plays once gets more songs.
-    await press('btn-repeat');
     await press('btn-next');
     await hear(c);
     await playPrevious();
     await hear(b);
 
+    await press('btn-repeat');
     await press('btn-next');
     await press('btn-next');
     await hear(d);
