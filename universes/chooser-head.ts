@@ -1,7 +1,10 @@
 /** Runs in the chooser's head: a saved choice opens its universe before this page has drawn anything. */
 
+import { refuseDrops } from '../page/shell/start/drops';
 import { startChoice } from './start-choice';
 import { openUniverse } from './universes';
+
+refuseDrops();
 
 // Only as the application starts: who comes back to this page wants to choose.
 const isAskedFor = new URLSearchParams(location.search).has('choose');

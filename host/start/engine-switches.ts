@@ -11,6 +11,8 @@ export function engineSwitches(platform = process.platform, env = process.env): 
     ['enable-features', features.join(',')],
     // A song starts after a lookup that ends long after the click.
     ['autoplay-policy', 'no-user-gesture-required'],
+    // Else the pages' storage reaches the disk up to a minute late, and a crash takes the last likes with it.
+    ['enable-aggressive-domstorage-flushing'],
     ['ignore-gpu-blocklist'],
     ['enable-gpu-rasterization'],
     ['enable-zero-copy'],

@@ -45,20 +45,29 @@ const PRESSED_BY_SPACE =
   'button, a[href], summary, [role="button"], [role="switch"], [role="tab"], [role="menuitem"], ' +
   'input[type="checkbox"], input[type="radio"]';
 
+/** Tab has moved the focus since the pointer last did. */
+let isTabbing = false;
+
 export function isTextInput(target: EventTarget | null): boolean {
   if (target instanceof HTMLInputElement) return !NOT_TYPED_INTO.includes(target.type);
   if (target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement) return true;
   return target instanceof HTMLElement && target.isContentEditable;
 }
 
-/** Space presses a control that was reached with the keyboard; one clicked with the mouse it passes by. */
+/**
+ * Space presses a control that Tab led to; one clicked with the mouse it passes by. ":focus-visible" can't tell:
+ * any key turns it on. In menus and dialogs Space is always the control's.
+ */
 function spaceOnKeyboardControl(target: EventTarget | null): boolean {
+  if (!(target instanceof Element) || !target.closest(PRESSED_BY_SPACE)) return false;
   return (
-    target instanceof Element && target.matches(':focus-visible') && target.closest(PRESSED_BY_SPACE) !== null
+    isTabbing || target.closest('[role="menu"], [role="listbox"], .modal-backdrop:not(.hidden)') !== null
   );
 }
 
 function handleKey(event: KeyboardEvent): void {
+  // With these it changes windows.
+  if (event.key === 'Tab' && !event.altKey && !event.metaKey) isTabbing = true;
   // The recap's story has keys of its own.
   if (document.querySelector('.encore')) return;
   const typing = isTextInput(event.target);
@@ -93,6 +102,10 @@ function actionOf(event: KeyboardEvent, typing: boolean): (() => void) | undefin
   if (ctrl) return shiftKey ? undefined : WITH_CTRL[key];
   if (altKey) return undefined;
   return shiftKey ? WITH_SHIFT[key] : LETTERS[key.toLowerCase()];
+}
+
+function stopTabbing(): void {
+  isTabbing = false;
 }
 
 function focusSearch(): void {
@@ -130,6 +143,7 @@ export function setUpKeys(): void {
     true,
   );
   window.addEventListener('keydown', handleKey, true);
+  window.addEventListener('pointerdown', stopTabbing, true);
 
   const shortcuts = byId('shortcuts-modal');
   byId('btn-open-shortcuts')?.addEventListener('click', () => openModal(shortcuts));

@@ -2,6 +2,7 @@
 
 import { isDiskFull } from '../../shared/disk-full';
 import type { Track } from '../../shared/track';
+import { cannotDecode, isUndecodable } from '../player/stream/undecodable';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { pool } from '../shell/base';
 import { byId, el } from '../shell/elements';
@@ -55,10 +56,11 @@ export async function importLocalFiles({ folder = false } = {}): Promise<void> {
     const answer = await api('POST /api/library-add', { body: { items } });
     if (!answer.success) throw new Error(answer.error);
     if (state.currentView === 'local') void renderLocalView();
-    await pool(items, 2, measure);
+    const isPlayable = await pool(items, 2, measure);
     await renderLocalView();
     scheduleLocalCoverRefresh(COVER_AFTER_IMPORT_MS);
     showToast(Tm('Added {0} tracks', [items.length]), 'success');
+    tellUnplayable(items.filter((_, index) => !isPlayable[index]));
   } catch (error) {
     console.warn('Import failed:', error);
     const message = isDiskFull(error)
@@ -86,25 +88,39 @@ function tellRefused(refused: { rejected: string; why: keyof typeof REFUSALS }[]
   showToast(message, 'error', 6000);
 }
 
-/** Tells the server how long a file plays. */
-async function measure({ id }: { id: string }): Promise<void> {
-  const duration = Math.round(await lengthOf(tokenUrl(apiUrl('/api/library-file', { id }))));
-  if (!Number.isFinite(duration) || duration <= 0) return;
-  await api('POST /api/library-update', { body: { id, duration } }).catch(() => {});
+/** Tells the server how long a file plays. Answers false for one that the page can't decode (ALAC, AC-3). */
+async function measure({ id }: { id: string }): Promise<boolean> {
+  const seconds = await lengthOf(tokenUrl(apiUrl('/api/library-file', { id })));
+  if (seconds === null) return false;
+  const duration = Math.round(seconds);
+  if (Number.isFinite(duration) && duration > 0) {
+    await api('POST /api/library-update', { body: { id, duration } }).catch(() => {});
+  }
+  return true;
 }
 
-async function lengthOf(address: string): Promise<number> {
+async function lengthOf(address: string): Promise<number | null> {
   const audio = new Audio();
   audio.preload = 'metadata';
-  const seconds = await new Promise<number>((resolve) => {
+  // Else the engine keeps to itself why a file failed.
+  audio.crossOrigin = 'anonymous';
+  const seconds = await new Promise<number | null>((resolve) => {
     audio.addEventListener('loadedmetadata', () => resolve(audio.duration));
-    audio.addEventListener('error', () => resolve(0));
+    audio.addEventListener('error', () => resolve(isUndecodable(audio.error) ? null : 0));
     setTimeout(resolve, LONGEST_MEASURE_MS, 0);
     audio.src = address;
   });
   audio.removeAttribute('src');
   audio.load();
   return seconds;
+}
+
+function tellUnplayable(files: { id: string; name: string }[]): void {
+  const [first] = files;
+  if (!first) return;
+  const title = state.localTracks.find(({ id }) => id === first.id)?.title ?? first.name;
+  const several = '{0} files can\'t be played, "{1}" among them: their audio format is not supported';
+  showToast(files.length === 1 ? cannotDecode(title) : Tm(several, [files.length, title]), 'error', 6000);
 }
 
 // ---- The page

@@ -16,6 +16,8 @@ import {
 import { playNext, playPrev } from './queue/queue-moves';
 import { restoreQueueState, saveQueueState } from './queue/queue-store';
 import { resetShuffle } from './queue/shuffle';
+import { audioEngine } from './sound/engine';
+import { setUpNormalizer } from './sound/normalizer';
 import { playTrack } from './start';
 import { setTrackLoading } from './stream/loading';
 import { taste } from './taste';
@@ -184,6 +186,40 @@ test('"End of track" stops a repeated, trimmed song, and Play goes on', async ()
   expect(state.sleepTimer).toBe(null);
 });
 
+test('the minutes timer fades out, heeds mute meanwhile, pauses and gives the volume back', async () => {
+  void playTrack(song('a'));
+  await hear();
+  setSleepTimer(15);
+  await settle(15 * 60_000 - 1000);
+  expect(audio.volume).toBe(state.volume);
+  await settle(3000);
+  expect(audio.volume).toBeCloseTo(state.volume / 2, 1);
+
+  state.isMuted = true;
+  await settle(100);
+  expect(audio.volume).toBe(0);
+  state.isMuted = false;
+  await settle(2000);
+  expect([playing(), state.sleepTimer, audio.volume]).toEqual([null, null, state.volume]);
+});
+
+test('a song after a quiet one does not inherit its gain', async () => {
+  localStorage.setItem('plovik_audio_normalize', '1');
+  setUpNormalizer();
+  const level = vi.spyOn(audioEngine, 'getLevelDb').mockReturnValue(-30);
+  const gain = vi.spyOn(audioEngine, 'setNormalizeGainDb');
+  void playTrack(song('quiet'));
+  await hear();
+  await settle(1000);
+  expect(gain).toHaveBeenLastCalledWith(9);
+
+  level.mockReturnValue(-12);
+  void playTrack(song('loud'));
+  await hear();
+  await settle(100);
+  expect(gain).toHaveBeenLastCalledWith(-5);
+});
+
 test('the trimmed last song of a queue ends it, and Play starts it over', async () => {
   const list = [song('a'), song('b')];
   saveTrackTrim(list[1], { start: 0, end: 60 });
@@ -310,6 +346,40 @@ test('a stalled stream that comes back by itself plays on undisturbed', async ()
   expect(audio.currentTime).toBe(95);
 });
 
+test('a stream in pieces that came back after a stall is still looked up again when it dies', async () => {
+  const listeners: ((event: string, data: object) => void)[] = [];
+  class Hls {
+    static Events = { MANIFEST_PARSED: 'parsed', ERROR: 'error' };
+    static ErrorTypes = { MEDIA_ERROR: 'media' };
+    static isSupported = () => true;
+    on(event: string, listener: () => void) {
+      if (event === 'error') listeners.push(listener);
+      else queueMicrotask(listener);
+    }
+    loadSource() {}
+    attachMedia() {
+      audio.src = 'blob:pieces';
+    }
+  }
+  vi.stubGlobal('Hls', Hls);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const inPieces = () => streamOf('a', { isHls: true });
+  server.answers['/api/stream-info'] = inPieces;
+  void playTrack(song('a'));
+  await hear();
+
+  server.answers['/api/stream-info'] = () => held().answer;
+  audio.readyState = 2;
+  audio.dispatchEvent(new Event('waiting'));
+  await settle(12_000);
+  await hear();
+
+  server.answers['/api/stream-info'] = inPieces;
+  listeners[0]?.('error', { fatal: true, type: 'network' });
+  await settle(3000);
+  expect(listeners).toHaveLength(2);
+});
+
 test('a song whose network goes away waits for it, and a pause meanwhile stays a pause', async () => {
   void playTrack(song('a'));
   await hear();
@@ -418,6 +488,7 @@ test('the queue comes back paused, and Play goes on where it was', async () => {
 
 test.each([
   ['an index outside the queue', { queue: [song('a'), song('b')], queueIndex: 7, position: 'x' }, '[a] b'],
+  ['damaged entries', { queue: [null, song('a'), { id: 'b', title: 7 }], queueIndex: 2 }, 'a [b]'],
   ['no queue', { queue: 'a' }, ''],
   ['an empty queue', { queue: [] }, ''],
 ])('restoring %s', (_, stored, queue) => {

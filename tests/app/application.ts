@@ -151,6 +151,20 @@ export class Application {
     await this.browser.close().catch(() => {});
   }
 
+  /** Ends the application and everything that it started in the same instant, without a last word. */
+  async crash(): Promise<void> {
+    const ended = once(this.process, 'exit');
+    for (const id of familyOf(String(this.process.pid))) {
+      try {
+        process.kill(Number(id), 'SIGKILL');
+      } catch {
+        // It has ended by itself.
+      }
+    }
+    await ended;
+    await this.browser.close().catch(() => {});
+  }
+
   async close(): Promise<void> {
     await this.quit();
     this.lastLog = this.log();
@@ -174,6 +188,18 @@ export function homeEnvironment(home: string): Record<string, string> {
     XDG_CACHE_HOME: join(home, 'cache'),
     PLOVIK_DATA_DIR: join(home, 'selvo'),
   };
+}
+
+/** A process and all that descend from it, as Linux tells them. */
+function familyOf(id: string): string[] {
+  try {
+    const threads = readdirSync(`/proc/${id}/task`);
+    const children = threads.map((thread) => readFileSync(`/proc/${id}/task/${thread}/children`, 'utf8'));
+    return [id, ...children.join(' ').split(' ').filter(Boolean).flatMap(familyOf)];
+  } catch {
+    // A thread ended while it was read.
+    return existsSync(`/proc/${id}`) ? familyOf(id) : [];
+  }
 }
 
 function freePort(): Promise<number> {

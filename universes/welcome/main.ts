@@ -1,5 +1,6 @@
 /** The first-run page: five steps to a player of one's own, which can be skipped at any moment. */
 
+import { refuseDrops } from '../../page/shell/start/drops';
 import type { WelcomeDetail } from '../../shared/bridge/channels';
 import { setUpRipples, store } from './controls';
 import { drawFirstShape, startShape } from './hero-shape';
@@ -16,6 +17,7 @@ const SKIP_MS = 450;
 /** The shape rests a moment when its step comes back. */
 const SHAPE_DELAY_MS = 600;
 
+refuseDrops();
 document.addEventListener('DOMContentLoaded', start);
 
 function start(): void {

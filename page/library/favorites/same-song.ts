@@ -88,6 +88,7 @@ function file<Song>(shelf: Map<string, Song[]>, key: string, song: Song): void {
 
 /** Keeps the first copy of every song; the same list when there was no second one. */
 export function dedupeFavoriteTracks(tracks: Track[]): Track[] {
+  if (!Array.isArray(tracks)) return tracks;
   const kept: Track[] = [];
   const known = new SongIndex<Track>();
   for (const track of tracks) {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { dedupeFavoriteTracks } from '../favorites/same-song';
 import { backfillAddedAt, sortLibrary, sortTracks } from './track-sort';
 
 const songs = [
@@ -66,4 +67,12 @@ test('songs without a time of adding get one that keeps their place', () => {
   expect(ages(false)).toEqual([3000, 'kept', 1000]);
   const dated = [{ addedAt: 1 }];
   expect(backfillAddedAt(dated, true)).toBe(dated);
+});
+
+test.each([null, 'songs', { length: 2 }])('%j is no list, and gets the fallbacks', (value) => {
+  const list = value as never;
+  expect(sortTracks(list, 'title-asc')).toEqual([]);
+  expect(sortLibrary(list, list, 'title-asc')).toEqual([]);
+  expect(backfillAddedAt(list, true)).toBe(value);
+  expect(dedupeFavoriteTracks(list)).toBe(value);
 });

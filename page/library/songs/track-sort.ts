@@ -74,12 +74,13 @@ export function trackSortMode(mode: string | null): TrackSortMode {
 }
 
 export function sortTracks<Song extends SortedTrack>(tracks: readonly Song[], mode: string): Song[] {
+  if (!Array.isArray(tracks)) return [];
   const known = trackSortMode(mode);
   return known === 'manual' ? [...tracks] : tracks.toSorted(TRACK_ORDERS[known]);
 }
 
 export function librarySortMode(kind: LibraryKind, mode: string | null): LibrarySortMode {
-  return LIBRARY_SORT_MODES[kind].find((known) => known === mode) ?? 'custom';
+  return LIBRARY_SORT_MODES[kind]?.find((known) => known === mode) ?? 'custom';
 }
 
 export function sortLibrary<Item extends LibraryItem>(
@@ -89,7 +90,7 @@ export function sortLibrary<Item extends LibraryItem>(
   { plays = () => 0 }: { plays?: (item: Item) => number } = {},
 ): Item[] {
   const known = librarySortMode(kind, mode);
-  const all = items.filter(Boolean);
+  const all: Item[] = Array.isArray(items) ? items.filter(Boolean) : [];
   if (known === 'custom') return all;
   return all.sort(known === 'plays-desc' ? mostPlayed(all, plays) : LIBRARY_ORDERS[known]);
 }
@@ -107,7 +108,7 @@ function mostPlayed<Item extends LibraryItem>(
 /** Songs saved before the time was kept get one that fits their place; the same list when none lacked it. */
 export function backfillAddedAt<Song extends Partial<Track>>(tracks: Song[], newestFirst: boolean): Song[] {
   const isDated = (track: Song) => !track || typeof track.addedAt === 'number';
-  if (tracks.every(isDated)) return tracks;
+  if (!Array.isArray(tracks) || tracks.every(isDated)) return tracks;
   const now = Date.now();
   return tracks.map((track, index) => {
     if (isDated(track)) return track;

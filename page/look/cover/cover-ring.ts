@@ -65,11 +65,15 @@ export function coverOnShow(): string {
 }
 
 export function m3cSetImage(wanted: string): void {
+  // Under the new song's name, the last one's cover would be a wrong one.
+  if (wanted !== address && cover) {
+    cover = null;
+    m3cDraw(performance.now());
+  }
   address = wanted;
   void takeCover(wanted);
 }
 
-/** The old cover stays until the new one can be drawn. */
 async function takeCover(wanted: string): Promise<void> {
   await soundFirst();
   const picture = wanted ? await cutCover(wanted).catch(() => null) : null;

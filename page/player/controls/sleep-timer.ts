@@ -54,8 +54,7 @@ function countDown(): void {
 
 /** On a timer: a minimised window gets no animation frames. */
 function fadeOutAndPause(): void {
-  const level = state.isMuted ? 0 : state.volume;
-  if (level === 0 || document.hidden) {
+  if (state.isMuted || state.volume === 0 || document.hidden) {
     pauseSmooth();
     return;
   }
@@ -63,7 +62,7 @@ function fadeOutAndPause(): void {
   clearInterval(fade);
   fade = window.setInterval(() => {
     const progress = Math.min(1, (performance.now() - startedAt) / FADE_MS);
-    audioEngine.setVolume(level * (1 - progress), false);
+    audioEngine.setVolume(state.volume * (1 - progress), state.isMuted);
     if (progress < 1) return;
     clearInterval(fade);
     pauseNow();

@@ -30,12 +30,14 @@ const SAVED_BEFORE = 100;
 
 let timer = 0;
 
+/** Further changes don't put the save off: a crash may come at any time. */
 export function scheduleQueueSave(): void {
-  clearTimeout(timer);
-  timer = window.setTimeout(saveQueueState, SAVE_DELAY_MS);
+  timer ||= window.setTimeout(saveQueueState, SAVE_DELAY_MS);
 }
 
 export function saveQueueState(): void {
+  clearTimeout(timer);
+  timer = 0;
   // Before the restore there is nothing worth keeping; a private session leaves the queue from before it.
   if (!state._queueRestored || isPrivateSession()) return;
   const { currentTrack } = state;

@@ -37,12 +37,8 @@ interface Overlap {
 let prepared: Overlap | null = null;
 let timer = 0;
 let tail: TailPlayer | null = null;
-let handingOver = false;
-
 /** True only while the next song is started under the end of this one. */
-export function isHandingOver(): boolean {
-  return handingOver;
-}
+let handingOver = false;
 
 export function isTailSounding(): boolean {
   return tail?.isPlaying ?? false;

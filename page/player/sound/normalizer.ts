@@ -1,7 +1,6 @@
 /** Plays songs at about the same loudness: measures what plays, and raises or lowers it. */
 
 import { byId, el } from '../../shell/elements';
-import { isHandingOver } from './crossfade';
 import { audioEngine } from './engine';
 import { SILENCE_DB } from './graph/audio-engine';
 
@@ -21,9 +20,9 @@ function normalizeEnabled(): boolean {
   return localStorage.getItem(KEY) === '1';
 }
 
-/** Each song is measured anew, unless it flows out of the one before. */
+/** Each song is measured anew, also one that flows out of the one before. */
 export function resetLevelWatcher(): void {
-  if (levelAvgDb === SILENCE_DB || isHandingOver()) return;
+  if (levelAvgDb === SILENCE_DB) return;
   levelAvgDb = SILENCE_DB;
   audioEngine.setNormalizeGainDb(0);
 }

@@ -6,6 +6,7 @@
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { formatDuration } from '../../shell/widgets/duration';
+import { wakeRenderLoop } from '../sound/render-loop';
 
 interface Place {
   /** The load that it belongs to. */
@@ -56,6 +57,8 @@ export function seekTo(position: number): void {
   if (isOpen) audio.currentTime = position;
   else if (!isOpening) state.queueRestorePosition = position;
   if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(position);
+  // An element without sound reports no seek.
+  if (!isOpen) wakeRenderLoop();
 }
 
 /** For the element's "loadedmetadata". */

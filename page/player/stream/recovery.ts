@@ -16,6 +16,7 @@ import { currentPosition, keepPlace } from './place';
 import { logPlaybackIssue } from './playback-log';
 import { planRetry } from './retries';
 import { cancelRequest, findStream, newRequest, StreamError, startUnlessPaused, unloadAudio } from './stream';
+import { cannotDecode, isUndecodable } from './undecodable';
 
 const SKIP_DELAY_MS = 1200;
 const MAX_SKIPS = 5;
@@ -144,8 +145,9 @@ export function soundFailed(what: string, error?: unknown): void {
   if (tryProxyFallback(token, track)) return;
   if (!state.trackLoading) loadAgain();
   if (retryFresh(token, track)) return;
-  const isLocal = track.platform === 'local';
-  giveUp(token, Tm(isLocal ? 'File missing from library' : 'Could not play this song. Try again or skip.'));
+  if (track.platform !== 'local') giveUp(token, Tm('Could not play this song. Try again or skip.'));
+  else if (isUndecodable(el.nativeAudio.error)) giveUp(token, cannotDecode(track.title));
+  else giveUp(token, Tm('File missing from library'));
 }
 
 function isCurrent(token: number, track: Track): boolean {

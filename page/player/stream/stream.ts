@@ -105,7 +105,7 @@ async function attachStream(track: Track, signal: AbortSignal, fresh: boolean): 
     const Component = await loadHls();
     if (signal.aborted) return false;
     if (Component) {
-      attachHls(Component, answer.streamUrl, signal);
+      attachHls(Component, answer.streamUrl);
       return true;
     }
   }
@@ -122,7 +122,7 @@ export function startUnlessPaused(): void {
   else void playSmooth();
 }
 
-function attachHls(Component: typeof Hls, playlist: StreamInfo['streamUrl'], signal: AbortSignal): void {
+function attachHls(Component: typeof Hls, playlist: StreamInfo['streamUrl']): void {
   const hls = new Component({
     enableWorker: true,
     lowLatencyMode: true,
@@ -133,10 +133,11 @@ function attachHls(Component: typeof Hls, playlist: StreamInfo['streamUrl'], sig
   hlsInstance = hls;
   let recovered = false;
   hls.on(Component.Events.MANIFEST_PARSED, () => {
-    if (!signal.aborted) startUnlessPaused();
+    if (hlsInstance === hls) startUnlessPaused();
   });
   hls.on(Component.Events.ERROR, (_, data) => {
-    if (!data.fatal || signal.aborted) return;
+    // Not by its request: a stall ends that one, and this stream may play on all the same.
+    if (!data.fatal || hlsInstance !== hls) return;
     if (data.type === Component.ErrorTypes.MEDIA_ERROR && !recovered) {
       recovered = true;
       hls.recoverMediaError();

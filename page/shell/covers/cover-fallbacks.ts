@@ -2,8 +2,9 @@
 
 import type { Track } from '../../../shared/track';
 import { icon } from '../icons';
+import { ownCoverPath } from './cover-address';
 import { artVariants, listThumb } from './cover-sizes';
-import { getTrackThumbUrl, isOwnCover, trackArtCandidates } from './covers';
+import { getTrackThumbUrl, trackArtCandidates } from './covers';
 import { rememberTrackArt } from './saved-covers';
 
 interface Tries {
@@ -55,7 +56,7 @@ export function nextTrackArt(image: HTMLImageElement): boolean {
   const failed = addressIn(image);
   addresses.add(failed);
   // The cover of an own file may be found at any moment.
-  if (artFailed.size < MAX_FAILED && !isOwnCover(failed)) artFailed.add(failed);
+  if (artFailed.size < MAX_FAILED && !ownCoverPath(failed)) artFailed.add(failed);
 
   const next = [full, ...trackArtCandidates(track), ...artVariants(failed)].find(
     (one) => isWorthTrying(one) && !addresses.has(one),

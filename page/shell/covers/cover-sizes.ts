@@ -1,6 +1,7 @@
 /** The picture services offer every cover in several sizes, told apart by their addresses. */
 
 import { getAdv } from '../base';
+import { safeCover } from './cover-address';
 
 /** Where YouTube keeps its frames; old addresses name numbered copies of the host. */
 const FRAMES = 'https://i.ytimg.com/vi';
@@ -15,7 +16,8 @@ const SOUNDCLOUD_SIZE = /-(?:t500x500|original|large|crop|t300x300)(?=\.\w+(?:\?
 const SOUNDCLOUD_SIZES = ['t500x500', 'large', 't300x300'];
 
 /** For cards, about 300 px wide. */
-export function cardThumb(address: string): string {
+export function cardThumb(named: string): string {
+  const address = safeCover(named);
   if (!address || !getAdv('light_thumbs')) return address;
   const [, videoId, large] = FRAME.exec(address) ?? [];
   if (videoId) return large ? frameOf(videoId, 'hqdefault') : address;
@@ -25,7 +27,8 @@ export function cardThumb(address: string): string {
 }
 
 /** For lists, about 120 px wide. */
-export function listThumb(address: string): string {
+export function listThumb(named: string): string {
+  const address = safeCover(named);
   if (!address || !getAdv('light_thumbs')) return address;
   const videoId = FRAME.exec(address)?.[1];
   if (videoId) return frameOf(videoId, 'mqdefault');

@@ -82,3 +82,18 @@ test('a cover of this computer is asked for with the present port and token', ()
   const file = track({ id: 'local_1', platform: 'local' });
   expect(getTrackThumbUrl(file)).toBe('http://127.0.0.1:4000/api/local-cover?id=local_1&t=now');
 });
+
+test.each([
+  'file://host/share/a.jpg',
+  '//host/share/a.jpg',
+  '\\\\host\\share\\a.jpg',
+  '/etc/a.jpg',
+  'http://127.0.0.1:8099/admin',
+  'http://127.0.0.1:4000/api/clear-cache',
+  'http://192.168.1.1/a.jpg',
+])('the cover %s is never loaded', (address) => {
+  const song = track({ thumbnail: address });
+  expect(getTrackThumbUrl(song)).toBe('');
+  expect(trackArtCandidates(song)).toEqual([expect.stringContaining(':4000/api/image-proxy?')]);
+  expect([cardThumb(address), listThumb(address)]).toEqual(['', '']);
+});

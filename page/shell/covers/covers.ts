@@ -4,6 +4,7 @@ import type { SongLike } from '../../../shared/songs/track-id';
 import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
 import { apiBase, apiUrl, tokenUrl } from '../api';
+import { ownCoverPath, safeCover } from './cover-address';
 import { artVariants, framesOf } from './cover-sizes';
 import { getTrackArt } from './track-art';
 
@@ -15,8 +16,6 @@ type PicturedTrack = Track & {
   artworkUrl?: string;
 };
 
-const OWN_SERVER = 'http://127.0.0.1:';
-const OWN_COVER = /^http:\/\/127\.0\.0\.1:\d+(\/api\/local-(?:cover|thumbnail)\?id=[^&]*)/;
 const VIDEO_ADDRESS = /(?:youtube\.com\/(?:watch\?(?:[^#]*&)?v=|shorts\/)|youtu\.be\/)([\w-]{11})/i;
 
 export function getTrackThumbUrl(track: Track | null | undefined): string {
@@ -33,7 +32,7 @@ export function trackArtCandidates(track: Track | null | undefined): string[] {
   for (const cover of chosenCovers(track)) for (const one of [cover, ...artVariants(cover)]) covers.add(one);
   for (const frame of framesOfTrack(track)) covers.add(frame);
   if (track.title && !isOwnFile(track)) {
-    const url = [...covers].find((cover) => cover.startsWith('http') && !cover.startsWith(OWN_SERVER)) ?? '';
+    const url = [...covers].find((cover) => cover.startsWith('https:')) ?? '';
     const { artist = '', title } = track;
     covers.add(tokenUrl(apiUrl('/api/image-proxy', { url, artist, title })));
   }
@@ -59,18 +58,14 @@ export function trackYoutubeId(track: SongLike): string {
 function chosenCovers(track: PicturedTrack): string[] {
   const { localThumbnail, thumbnail, cover, image, artworkUrl } = track;
   const named = [getTrackArt(track).cover, localThumbnail, thumbnail, cover, image, artworkUrl];
-  const covers = named.filter((address) => typeof address === 'string' && address !== '') as string[];
+  const covers = named.map(safeCover).filter(Boolean);
   if (track.platform === 'local') covers.push(apiUrl('/api/local-cover', { id: track.id }));
   return covers.map(addressOfThisRun);
 }
 
-export function isOwnCover(address: string): boolean {
-  return OWN_COVER.test(address);
-}
-
 /** Pictures of the local server answer to the present port and token only. */
 function addressOfThisRun(address: string): string {
-  const path = OWN_COVER.exec(address)?.[1];
+  const path = ownCoverPath(address);
   return path ? tokenUrl(apiBase() + path) : address;
 }
 

@@ -2,6 +2,7 @@
 
 import { byId } from '../elements';
 import { isBooting } from '../start/boot';
+import { state } from '../state';
 
 const COMPACT_WIDTH = 520;
 
@@ -10,7 +11,9 @@ export function checkCompactLayout(): void {
     requestAnimationFrame(checkCompactLayout);
     return;
   }
-  document.body.classList.toggle('mini', window.innerWidth <= COMPACT_WIDTH);
+  // At a small scale the same window holds more of the page's pixels.
+  const width = window.innerWidth * Math.min(1, state.uiScale / 100);
+  document.body.classList.toggle('mini', width <= COMPACT_WIDTH);
 }
 
 /** Turns the window into the mini player, or back. */

@@ -1,0 +1,15 @@
+/** Which addresses may be loaded as a picture. Covers are named by services, imports and other devices. */
+
+const OWN_COVER = /^http:\/\/127\.0\.0\.1:\d+(\/api\/local-(?:cover|thumbnail)\?id=[^&]*)/;
+/** A picture that lies in its own address asks nobody for anything. */
+const FROM_OUTSIDE = /^(?:https:\/\/|data:image\/)/i;
+
+/** The path and query by which the local server knows this cover; empty for any other address. */
+export function ownCoverPath(address: string): string {
+  return OWN_COVER.exec(address)?.[1] ?? '';
+}
+
+/** The address, or nothing where loading it could reach into this computer or its network. */
+export function safeCover(address: unknown): string {
+  return typeof address === 'string' && (FROM_OUTSIDE.test(address) || ownCoverPath(address)) ? address : '';
+}
