@@ -2,6 +2,7 @@
 
 import type { ArtistPage } from '../../../shared/artists-and-albums';
 import { getCoverDominantColors } from '../../look/cover/dominant-colours';
+import { safeCover } from '../../shell/covers/cover-address';
 import { el } from '../../shell/elements';
 import { compactCount, showFans } from './counts';
 
@@ -10,7 +11,7 @@ export async function setArtistHero(page: ArtistPage | null, isLatest: () => boo
   const { avatar = '', banner = '', fans = 0, fansText, isVerified = false } = page ?? {};
   el.artistVerifiedBadge?.classList.toggle('hidden', !isVerified);
   showFans(el.artistFansLine, fansText || (fans > 0 ? `${compactCount(fans)} fans` : ''));
-  showFirstThatLoads([...new Set([banner, avatar])].filter(Boolean));
+  showFirstThatLoads([...new Set([banner, avatar])].filter(safeCover));
 
   const picture = avatar || banner;
   const [accent] = picture

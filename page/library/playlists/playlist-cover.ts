@@ -1,3 +1,4 @@
+import { safeCover } from '../../shell/covers/cover-address';
 import { songCover } from '../../shell/covers/cover-fallbacks';
 import { cardThumb, listThumb } from '../../shell/covers/cover-sizes';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
@@ -20,7 +21,7 @@ export function renderPlaylistCover(container: HTMLElement, playlist: Playlist, 
     const song = playlist.tracks.find((track) => getTrackThumbUrl(track));
     show(song && songCover(song, '', size > LIST_SIZE ? cardThumb : listThumb));
   };
-  const own = playlist.cover?.trim();
+  const own = safeCover(playlist.cover?.trim());
   if (!own) {
     showSong();
     return;

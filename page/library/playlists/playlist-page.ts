@@ -1,6 +1,7 @@
 /** The page of one playlist: its head and its songs. */
 
 import { getCoverDominantColors } from '../../look/cover/dominant-colours';
+import { safeCover } from '../../shell/covers/cover-address';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId, el } from '../../shell/elements';
 import { switchView } from '../../shell/layout/views';
@@ -70,7 +71,7 @@ export function renderPlaylistSongs(): void {
 
 function renderPictures(playlist: Playlist): void {
   const [cover, hero, page] = [byId('playlist-detail-cover'), byId('playlist-hero'), el.viewPlaylistDetail];
-  const backdrop = playlist.cover?.trim() || getTrackThumbUrl(playlist.tracks[0]);
+  const backdrop = safeCover(playlist.cover?.trim()) || getTrackThumbUrl(playlist.tracks[0]);
   const sleeve = getTrackThumbUrl(playlist.tracks.find((track) => getTrackThumbUrl(track)));
   const wanted = [playlist.id, backdrop, sleeve].join('\n');
   if (!cover || !hero || !page || wanted === pictured) return;

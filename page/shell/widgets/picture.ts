@@ -1,3 +1,5 @@
+import { safeCover } from '../covers/cover-address';
+
 /** A picture that is loaded when it comes in sight. One that fails turns grey, or leaves its place empty. */
 export function picture(address: string, onError: 'grey' | 'hide' = 'grey'): HTMLImageElement {
   const image = new Image();
@@ -5,6 +7,6 @@ export function picture(address: string, onError: 'grey' | 'hide' = 'grey'): HTM
   image.loading = 'lazy';
   image.decoding = 'async';
   image.dataset.onerror = onError;
-  image.src = address;
+  image.src = safeCover(address);
   return image;
 }
