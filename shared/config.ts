@@ -5,6 +5,8 @@
 const deployment = {
   server: '',
   animeSite: '',
+  /** The page that opens share links in a browser. */
+  webPlayer: '',
   /** The Discord application that shows what plays, 17 to 20 digits. */
   discordClientId: '',
   /** The application's registration with Last.fm, 32 hexadecimal digits. */
@@ -30,6 +32,7 @@ export const SELVO_CONFIG = Object.freeze({
     return this.SERVER && `${this.SERVER}/`;
   },
   BROWSER_URL: deployment.animeSite,
+  WEB_PLAYER_URL: deployment.webPlayer,
   /** Tells the film website that it runs inside the application. */
   UA_DESKTOP: 'SELVOApp/desktop',
   MIN_PASSWORD: 15,

@@ -1,5 +1,6 @@
 /** What a report of a problem needs: the diagnostics text and the log's folder. */
 
+import { copyText } from '../shell/clipboard';
 import { byId } from '../shell/elements';
 import { showToast } from '../shell/toasts';
 import { Tm } from '../shell/words';
@@ -17,34 +18,6 @@ async function readDiagnostics(): Promise<string> {
     return (await window.hostAPI?.getDiagnostics()) ?? '';
   } catch (error) {
     return `Diagnostics failed: ${error instanceof Error ? error.message : error}`;
-  }
-}
-
-/** The host comes first: it may always write, the page only right after a click. */
-export async function copyText(text: string): Promise<boolean> {
-  if (await window.hostAPI?.copyText(text).catch(() => false)) return true;
-  try {
-    await navigator.clipboard.writeText(text);
-    return true;
-  } catch {
-    return copyFromField(text);
-  }
-}
-
-/** The way that is left where the page may not write to the clipboard by itself. */
-function copyFromField(text: string): boolean {
-  const field = document.createElement('textarea');
-  field.value = text;
-  field.readOnly = true;
-  Object.assign(field.style, { position: 'fixed', left: '-9999px', opacity: '0' });
-  document.body.append(field);
-  field.select();
-  try {
-    return document.execCommand('copy');
-  } catch {
-    return false;
-  } finally {
-    field.remove();
   }
 }
 

@@ -1,0 +1,69 @@
+/** Puts a playlist, or the playing song, into a link on the clipboard. */
+
+import { copyText } from '../../shell/clipboard';
+import { closeModal, openModal } from '../../shell/dialogs';
+import { byId } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { Tf, Tm } from '../../shell/words';
+import { openPlaylist } from '../playlists/playlists';
+import { PlovikShare } from './plovik-share';
+import type { PlaylistToShare } from './share-payload';
+import { isOwnFile } from './share-rows';
+
+async function sharePlaylist(playlist: PlaylistToShare | undefined): Promise<void> {
+  if (!playlist) return;
+  const made = await PlovikShare.encode(playlist).catch((error) => {
+    console.warn('Failed to make a share link:', error);
+    showToast(Tm("Couldn't make a link for this playlist"), 'error');
+  });
+  if (!made) return;
+  if (!made.count) {
+    showToast(Tm("Songs from your own files can't be shared, and this playlist has nothing else"));
+    return;
+  }
+  const link = PlovikShare.appLink(made.payload);
+  if (await copyText(link)) {
+    const note = leftOutNote(playlist, made.count);
+    const copied = Tm('Link copied. Anyone can open it in the browser or in SELVO{0}', [note && ` (${note})`]);
+    showToast(copied, 'success');
+  } else {
+    showLink(link);
+  }
+}
+
+/** Own files are the usual reason; a link also has room for only so many songs. */
+function leftOutNote({ tracks }: PlaylistToShare, count: number): string {
+  const left = tracks.length - count;
+  if (!left) return '';
+  const [one, several] =
+    left === tracks.filter(isOwnFile).length
+      ? ['1 song from your own files left out', '{0} songs from your own files left out']
+      : ['1 song left out', '{0} songs left out'];
+  return Tf(left === 1 ? one : several, [left]);
+}
+
+function showLink(link: string): void {
+  const field = byId('share-link-text', 'input');
+  if (!field) return;
+  field.value = link;
+  openModal(byId('share-link-modal'));
+  field.focus();
+  field.select();
+}
+
+function sharePlayingSong(): void {
+  const track = state.currentTrack;
+  if (!track) showToast(Tm('Nothing is playing'));
+  else if (isOwnFile(track)) showToast(Tm("Songs from your own files can't be shared"));
+  else {
+    const name = [track.title, track.artist].filter(Boolean).join(' · ') || 'A song';
+    void sharePlaylist({ name, tracks: [track] });
+  }
+}
+
+export function setUpShareButtons(): void {
+  byId('btn-share-playlist')?.addEventListener('click', () => void sharePlaylist(openPlaylist()));
+  byId('btn-share-track')?.addEventListener('click', sharePlayingSong);
+  byId('btn-close-share-link')?.addEventListener('click', () => closeModal(byId('share-link-modal')));
+}
