@@ -1,5 +1,6 @@
 import type { HostApi } from '../shared/bridge/channels';
 import type { PlayerInterface } from './commands/core';
+import type { PlovikShare } from './library/sharing/plovik-share';
 import type { PhoneNative } from './update/phone/native';
 import type { SelvoUpdate } from './update/set-up';
 
@@ -16,6 +17,8 @@ declare global {
     SELVO_SETTINGS_ONLY?: boolean;
     /** The player, from "plovik:ready" on. */
     PlovikCore?: PlayerInterface;
+    /** Writes and reads share links. */
+    PlovikShare?: typeof PlovikShare;
     /** Called by the host for the film website's mini player. */
     SelvoMusicCommand?: (command: string) => void;
     /** Searches for what the film website's visitor wants to hear. */

@@ -13,6 +13,7 @@ import { setUpTools } from './imports/tools';
 import { getBlocks, isBlocked } from './library/blocks/blocks';
 import { migrateAddedAt } from './library/migration';
 import { setUpLibrary } from './library/set-up';
+import { PlovikShare } from './library/sharing/plovik-share';
 import { extendMyWaveQueue } from './library/wave/wave-queue';
 import { applyFont } from './look/font';
 import { setUpLook } from './look/set-up';
@@ -91,6 +92,7 @@ async function start(): Promise<void> {
   ]);
 
   window.PlovikCore = createCore();
+  window.PlovikShare = PlovikShare;
   window.SelvoMusicCommand = handleMediaCommand;
   window.SelvoMusicSearch = searchMusic;
   window.SelvoUpdate = SelvoUpdate;

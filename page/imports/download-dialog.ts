@@ -4,7 +4,7 @@ import { isDiskFull } from '../../shared/disk-full';
 import { isSameTrack } from '../../shared/songs/track-id';
 import type { Track } from '../../shared/track';
 import { whenRowButtonPressed } from '../library/songs/row-events';
-import { addSongMenuItem } from '../library/songs/song-menu';
+import { addSongMenuItem } from '../library/songs/song-menu-items';
 import { nextPlayerArt } from '../shell/covers/cover-fallbacks';
 import { getTrackThumbUrl } from '../shell/covers/covers';
 import { closeModal, openModal } from '../shell/dialogs';

@@ -136,12 +136,9 @@ async function fetchLocalTracks(): Promise<void> {
   const tracks = await api('GET /api/library').catch(() => null);
   if (!Array.isArray(tracks)) return;
   isListKnown = true;
-  // A song keeps its record, and with it its row on screen, until its cover changes.
+  // A song keeps its record, and with it its row on screen.
   const known = new Map(state.localTracks.map((track) => [track.id, track]));
-  state.localTracks = tracks.map((track) => {
-    const old = known.get(track.id);
-    return old?.thumbnail === track.thumbnail ? Object.assign(old, track) : track;
-  });
+  state.localTracks = tracks.map((track) => Object.assign(known.get(track.id) ?? track, track));
 }
 
 function draw(): void {

@@ -18,6 +18,9 @@ import { setUpPlaylists } from './playlists/set-up';
 import { setUpReordering } from './reordering';
 import { setUpSearch } from './search/search';
 import { setUpSearchSource } from './search/search-source';
+import { setUpPlaylistLinks } from './sharing/open-link';
+import { setUpShareButtons } from './sharing/share-playlist';
+import { setupMultiSelectControls } from './songs/multi-select';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
 import { setUpRowEvents } from './songs/row-events';
 import { setUpSongMenu } from './songs/song-menu';
@@ -43,6 +46,9 @@ export function setUpLibrary(): void {
   setUpHome();
   setUpLocalFiles();
   setUpBlockedSettings();
+  setupMultiSelectControls();
+  setUpShareButtons();
+  setUpPlaylistLinks();
   showFavorites();
 
   on('plovik:song-shown', () => {

@@ -20,7 +20,7 @@ function renderBlockedSettings(): void {
       return unblockButton(name, 'Song', () => toggleBlockSong(song));
     }),
   ];
-  const focused = [...list.children].findIndex((button) => button === document.activeElement);
+  const focused = [...list.children].findIndex((button) => button.matches(':focus'));
   list.replaceChildren(...(buttons.length ? buttons : [nothingBlocked()]));
   // The keyboard goes on from where the pressed button stood.
   if (focused >= 0) (buttons[focused] ?? buttons.at(-1))?.focus();

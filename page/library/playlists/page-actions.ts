@@ -4,10 +4,8 @@ import { setShuffle } from '../../player/queue/modes';
 import { playTrack } from '../../player/start';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { tellStorageFull } from '../../shell/storage/stored-lists';
 import { T, Tf } from '../../shell/words';
-import { saveFavorites, showFavorites, stampAddedAt } from '../favorites/favorites';
-import { SongIndex } from '../favorites/same-song';
+import { addFavorites } from '../favorites/several-favorites';
 import { sortTracksFor } from '../songs/sort-menus';
 import { currentPlaylist } from './playlists';
 
@@ -26,20 +24,7 @@ export function playOpenPlaylist(shuffle: boolean): void {
 
 /** The playlist's order ends up at the top of the favourites. Answers how many songs were new there. */
 function addAllToFavorites(): number {
-  const known = new SongIndex(state.favorites);
-  const added = (currentPlaylist()?.tracks ?? []).toReversed().flatMap((track) => {
-    if (known.same(track).length) return [];
-    known.add(track);
-    return [stampAddedAt(track)];
-  });
-  state.favorites = [...added.reverse(), ...state.favorites];
-  if (!saveFavorites()) {
-    state.favorites = state.favorites.slice(added.length);
-    tellStorageFull();
-    return 0;
-  }
-  showFavorites();
-  return added.length;
+  return addFavorites(currentPlaylist()?.tracks.toReversed() ?? []) ?? 0;
 }
 
 export function setupFavAllPlaylist(): void {

@@ -8,6 +8,8 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { renderHome } from '../home/home';
+import { importSharedPlaylist } from '../sharing/open-link';
+import { payloadFrom } from '../sharing/share-payload';
 import { renderNotice, renderTracks, renderWaiting } from '../songs/track-list';
 import { emptySearchExtras, fetchAlbumsForSearch, showSearchExtras } from './search-extras';
 
@@ -20,7 +22,14 @@ const FAILED = 'Search failed. Try again in a moment.';
 
 export function performSearch(text: string): void {
   const query = text.trim();
-  if (query) void search(query);
+  if (payloadFrom(query)) openLink(query);
+  else if (query) void search(query);
+}
+
+function openLink(text: string): void {
+  emptyBox();
+  el.searchInput?.blur();
+  void importSharedPlaylist(text);
 }
 
 async function search(query: string): Promise<void> {
@@ -83,7 +92,7 @@ function emptyBox(): void {
 
 export function setUpSearch(): void {
   const input = el.searchInput;
-  input?.addEventListener('input', boxChanged);
+  input?.addEventListener('input', () => (payloadFrom(input.value) ? openLink(input.value) : boxChanged()));
   input?.addEventListener('keydown', ({ key }) => {
     if (key === 'Enter') performSearch(input.value);
     if (key === 'Escape') emptyBox();

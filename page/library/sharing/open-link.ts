@@ -48,7 +48,7 @@ async function addShared({ name, tracks }: SharedPlaylist): Promise<void> {
     showToast(Tm('You already have "{0}"', [name]));
     return;
   }
-  // Where the account has no room for it, the account's own dialog has said so.
+  // An account or a storage without room for it has said so.
   const made = createPlaylist(freeName(name), tracks);
   if (!made) return;
   const added = tracks.length === 1 ? 'Added "{0}" (1 song)' : 'Added "{0}" ({1} songs)';

@@ -11,7 +11,11 @@ afterEach(() => {
 });
 
 const about = { title: 'Low Water', artist: 'Kestrel', duration: 200.6 };
-const video = (n: number): SongLike => ({ ...about, id: `vid_-${String(n).padStart(5, '0')}A`, platform: 'ytmusic' });
+const video = (n: number): SongLike => ({
+  ...about,
+  id: `vid_-${String(n).padStart(5, '0')}A`,
+  platform: 'ytmusic',
+});
 const cloudUrl = 'https://soundcloud.com/kestrel/low-water';
 const cloud: SongLike = { ...about, id: '12345678900', url: cloudUrl, platform: 'soundcloud' };
 const results = 'https://www.youtube.com/results?search_query=Kestrel%20-%20Low%20Water';
@@ -20,7 +24,11 @@ const plain = (value: unknown) => `j${Buffer.from(JSON.stringify(value)).toStrin
 
 test.each<[string, SongLike, unknown]>([
   ['a video', video(1), ['y', 'vid_-00001A']],
-  ['a video known by its address', { id: '7', url: 'https://youtu.be/vid_-00001A?t=3' }, ['y', 'vid_-00001A']],
+  [
+    'a video known by its address',
+    { id: '7', url: 'https://youtu.be/vid_-00001A?t=3' },
+    ['y', 'vid_-00001A'],
+  ],
   ['a SoundCloud track with an id of eleven digits', cloud, ['s', cloudUrl]],
   ['a chart song', chartSong, ['u', results]],
   ['an album song without an address', { id: '302127_1_14' }, undefined],
@@ -31,7 +39,10 @@ test.each<[string, SongLike, unknown]>([
 });
 
 test('videos alone travel as a name and eight bytes each', async () => {
-  const { payload, count } = await encode({ name: 'Été', tracks: [video(1), { platform: 'local' }, video(2)] });
+  const { payload, count } = await encode({
+    name: 'Été',
+    tracks: [video(1), { platform: 'local' }, video(2)],
+  });
   const ids = ['vid_-00001A', 'vid_-00002A'];
   const bytes = [Buffer.of(5), Buffer.from('Été'), ...ids.map((id) => Buffer.from(id, 'base64url'))];
   expect([payload, count]).toEqual([`y${Buffer.concat(bytes).toString('base64url')}`, 2]);
@@ -140,7 +151,11 @@ test('titles are looked up eight at a time, and a failed lookup costs only its o
   };
   const onUpdate = vi.fn();
   await fillInfo(tracks, { fetch: request, onUpdate });
-  expect(tracks.slice(0, 3).map(({ title }) => title)).toEqual(['YouTube video', 'YouTube video', 'Low Water']);
+  expect(tracks.slice(0, 3).map(({ title }) => title)).toEqual([
+    'YouTube video',
+    'YouTube video',
+    'Low Water',
+  ]);
   expect(tracks.filter(({ needsInfo }) => needsInfo)).toEqual([]);
   expect([running.most, onUpdate.mock.calls.length]).toEqual([8, 20]);
 });

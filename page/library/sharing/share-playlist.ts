@@ -6,7 +6,7 @@ import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tf, Tm } from '../../shell/words';
-import { openPlaylist } from '../playlists/playlists';
+import { currentPlaylist } from '../playlists/playlists';
 import { PlovikShare } from './plovik-share';
 import type { PlaylistToShare } from './share-payload';
 import { isOwnFile } from './share-rows';
@@ -25,7 +25,9 @@ async function sharePlaylist(playlist: PlaylistToShare | undefined): Promise<voi
   const link = PlovikShare.appLink(made.payload);
   if (await copyText(link)) {
     const note = leftOutNote(playlist, made.count);
-    const copied = Tm('Link copied. Anyone can open it in the browser or in SELVO{0}', [note && ` (${note})`]);
+    const copied = Tm('Link copied. Anyone can open it in the browser or in SELVO{0}', [
+      note && ` (${note})`,
+    ]);
     showToast(copied, 'success');
   } else {
     showLink(link);
@@ -63,7 +65,7 @@ function sharePlayingSong(): void {
 }
 
 export function setUpShareButtons(): void {
-  byId('btn-share-playlist')?.addEventListener('click', () => void sharePlaylist(openPlaylist()));
+  byId('btn-share-playlist')?.addEventListener('click', () => void sharePlaylist(currentPlaylist()));
   byId('btn-share-track')?.addEventListener('click', sharePlayingSong);
   byId('btn-close-share-link')?.addEventListener('click', () => closeModal(byId('share-link-modal')));
 }

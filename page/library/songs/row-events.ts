@@ -2,14 +2,20 @@
 
 import { dropPreparedStream, prepareStream } from '../../player/stream/prepared-stream';
 import { toggleFavoriteTrack } from '../favorites/favorites';
+import { openAddToPlaylistModal } from '../playlists/add-dialog';
+import { removeTrackFromCurrentPlaylist } from '../playlists/removing';
 import { removeOwnFile } from '../remove-own-file';
+import { toggleTrackSelection } from './multi-select';
 import { playRow } from './row-play';
+import { multiSel } from './selection';
 import { openTrackContextMenu } from './song-menu';
 import { type RowSong, songOfRow } from './track-row';
 
 /** The buttons of a row, by their class. */
-const BUTTONS: Record<string, (song: RowSong, button: Element) => void> = {
+const BUTTONS: Record<string, (song: RowSong) => void> = {
   'btn-row-fav': ({ track }) => toggleFavoriteTrack(track),
+  'btn-row-add': ({ track }) => openAddToPlaylistModal(track),
+  'btn-row-unlist': ({ track }) => removeTrackFromCurrentPlaylist(track),
   'btn-row-remove': (song) => void removeOwnFile(song),
 };
 
@@ -24,11 +30,11 @@ export function setUpRowEvents(): void {
     if (!found || event.defaultPrevented) return;
     const button = found.target.closest('.track-actions button');
     if (!button) {
-      if (!found.target.closest('.track-actions')) playRow(found.song);
+      if (!found.target.closest('.track-actions')) pressRow(found.song);
       return;
     }
     for (const [name, run] of Object.entries(BUTTONS)) {
-      if (button.classList.contains(name)) run(found.song, button);
+      if (button.classList.contains(name)) run(found.song);
     }
   });
   document.addEventListener('pointerdown', (event) => {
@@ -41,7 +47,7 @@ export function setUpRowEvents(): void {
     const isPress = event.key === 'Enter' || event.key === ' ';
     if (!song || !isPress || event.defaultPrevented) return;
     event.preventDefault();
-    playRow(song);
+    pressRow(song);
   });
   document.addEventListener('contextmenu', (event) => {
     const found = rowAround(event.target);
@@ -51,9 +57,14 @@ export function setUpRowEvents(): void {
   });
 }
 
+function pressRow(song: RowSong): void {
+  if (song.context === multiSel.context) toggleTrackSelection(song.track);
+  else playRow(song);
+}
+
 /** A finger may be about to scroll, and with a key held or a selection begun the press selects. */
 function isAboutToPlay({ pointerType, button, ctrlKey, metaKey, shiftKey }: PointerEvent): boolean {
-  const selects = ctrlKey || metaKey || shiftKey || document.querySelector('.multi-select-on') !== null;
+  const selects = ctrlKey || metaKey || shiftKey || multiSel.context !== null;
   return pointerType === 'mouse' && button === 0 && !selects;
 }
 

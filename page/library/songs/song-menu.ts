@@ -4,16 +4,8 @@ import { icon } from '../../shell/icons';
 import { make } from '../../shell/widgets/make';
 import { moveThroughMenu } from '../../shell/widgets/menu-keys';
 import { I18N } from '../../shell/words';
-import { isFavorite, toggleFavoriteTrack } from '../favorites/favorites';
-import { addSongToQueue, playSongNext } from './queue-actions';
-import { playRow } from './row-play';
+import { type MenuItem, menuItemsFor } from './song-menu-items';
 import type { RowSong } from './track-row';
-
-interface Item {
-  label: string;
-  icon: string;
-  run: () => void;
-}
 
 const EDGE_PX = 8;
 
@@ -21,16 +13,9 @@ let menu: HTMLElement | null = null;
 /** Had the focus before the menu opened. */
 let opener: HTMLElement | null = null;
 
-const addedItems: ((song: RowSong) => Item | null)[] = [];
-
-/** For the floors above; null leaves the item out for that song. */
-export function addSongMenuItem(itemFor: (song: RowSong) => Item | null): void {
-  addedItems.push(itemFor);
-}
-
 export function openTrackContextMenu(x: number, y: number, song: RowSong): void {
   closeTrackContextMenu();
-  menu = make('div', 'track-context-menu', ...itemsFor(song).map(buttonFor));
+  menu = make('div', 'track-context-menu', ...menuItemsFor(song).map(buttonFor));
   menu.setAttribute('role', 'menu');
   menu.addEventListener('keydown', (event) => {
     if (event.key === 'Tab') closeTrackContextMenu();
@@ -52,26 +37,11 @@ export function closeTrackContextMenu(): void {
   menu = null;
 }
 
-function itemsFor(song: RowSong): Item[] {
-  const { track } = song;
-  const isOn = isFavorite(track);
-  return [
-    { label: 'Play', icon: 'play', run: () => playRow(song) },
-    { label: 'Play next', icon: 'play-next', run: () => playSongNext(track) },
-    { label: 'Add to queue', icon: 'queue', run: () => addSongToQueue(track) },
-    {
-      label: isOn ? 'Remove from favorites' : 'Add to favorites',
-      icon: isOn ? 'heart-on' : 'heart',
-      run: () => toggleFavoriteTrack(track),
-    },
-    ...addedItems.flatMap((itemFor) => itemFor(song) ?? []),
-  ];
-}
-
-function buttonFor({ label, icon: name, run }: Item): HTMLElement {
+function buttonFor({ label, icon: name, run, isDestructive }: MenuItem): HTMLElement {
   const text = make('span');
   I18N.text(text, label);
   const button = make('button', 'menu-item', icon(name), text);
+  button.classList.toggle('destructive', isDestructive === true);
   button.setAttribute('role', 'menuitem');
   button.addEventListener('click', (event) => {
     event.stopPropagation();

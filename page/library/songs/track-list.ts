@@ -13,6 +13,7 @@ import {
   type RowSong,
   showHeart,
   showPlaying,
+  showSelected,
   songOfRow,
   type TrackListContext,
 } from './track-row';
@@ -214,6 +215,10 @@ function isStartedRow(song: RowSong | undefined): boolean {
 /** After a change of the favourites, wherever it was made. */
 export function showHearts(): void {
   for (const row of drawnRows()) showHeart(row);
+}
+
+export function showSelection(): void {
+  for (const row of drawnRows()) showSelected(row);
 }
 
 function drawnRows(): NodeListOf<Element> {

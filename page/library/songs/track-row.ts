@@ -4,11 +4,13 @@ import { isTrackExplicit } from '../../../shared/library-rules';
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { songCover } from '../../shell/covers/cover-fallbacks';
+import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { icon } from '../../shell/icons';
 import { formatDuration } from '../../shell/widgets/duration';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
 import { fillHeart, isFavorite } from '../favorites/favorites';
+import { isSelected, multiSel } from './selection';
 
 /** Which list it is. A click on one of its songs plays by that. */
 export type TrackListContext =
@@ -27,6 +29,8 @@ export interface RowSong {
 type AlbumTrack = Track & { no?: number; albumArtist?: string };
 
 const songs = new WeakMap<Element, RowSong>();
+/** The address that each row's picture began with. */
+const covers = new WeakMap<Element, string>();
 
 export function songOfRow(row: Element | null | undefined): RowSong | undefined {
   return row ? songs.get(row) : undefined;
@@ -42,27 +46,54 @@ export function createTrackRow(song: RowSong): HTMLElement {
   const by = make('div', 'track-by', badge, artist);
   row.append(
     make('span', 'track-no'),
-    ...(song.context === 'album' ? [] : [songCover(song.track, 'track-row-thumb')]),
     make('div', 'track-text', make('div', 'track-title'), by),
     make('span', 'track-length'),
-    make('div', 'track-actions', ...buttonsOf(song.track)),
+    make('div', 'track-actions', ...buttonsOf(song)),
   );
   fillTrackRow(row, song);
   return row;
 }
 
-/** Also for a row that stays while its list is drawn again: place, name and heart can have changed. */
+/** Also for a row that stays while its list is drawn again: place, cover, name and heart can have changed. */
 export function fillTrackRow(row: HTMLElement, song: RowSong): void {
   songs.set(row, song);
   const { track, context } = song;
   row.dataset.canonicalId = getTrackCanonicalId(track);
   showPlace(row);
+  if (context !== 'album') showCover(row, track);
   showName(part(row, 'track-title'), track.title, 'untitled');
   const showsArtist = context !== 'album' || isGuest(track);
   showName(part(row, 'track-artist'), showsArtist ? track.artist : '', showsArtist ? 'unknown artist' : '');
   part(row, 'explicit-badge')?.classList.toggle('hidden', !isTrackExplicit(track));
   part(row, 'track-length')?.replaceChildren(track.duration ? formatDuration(track.duration) : '');
   showHeart(row);
+  showSelected(row);
+}
+
+/** A picture that is still the song's stays: a new one would fade in again. */
+function showCover(row: HTMLElement, track: Track): void {
+  const cover = getTrackThumbUrl(track);
+  if (covers.get(row) === cover) return;
+  covers.set(row, cover);
+  part(row, 'track-row-thumb')?.remove();
+  part(row, 'track-no')?.after(songCover(track, 'track-row-thumb'));
+}
+
+/** In multi-select a row is a check box. */
+export function showSelected(row: Element): void {
+  const song = songs.get(row);
+  const isSelectable = song?.context === multiSel.context;
+  const isOn = isSelectable && isSelected(song.track);
+  row.classList.toggle('selected', isOn);
+  row.role = isSelectable ? 'checkbox' : null;
+  row.ariaChecked = isSelectable ? String(isOn) : null;
+  const check = part(row, 'track-check');
+  if (!isSelectable) check?.remove();
+  else if (!check) row.prepend(make('span', 'track-check', icon('check')));
+}
+
+export function hasArtist({ artist }: Track): boolean {
+  return Boolean(artist) && artist.toLowerCase() !== 'unknown artist';
 }
 
 export function showHeart(row: Element): void {
@@ -100,11 +131,12 @@ function isGuest({ artist, albumArtist }: AlbumTrack): boolean {
   return Boolean(one && other) && one !== other;
 }
 
-function buttonsOf(track: Track): HTMLElement[] {
-  const heart = button('btn-row-fav', 'favorite', 'heart');
+function buttonsOf({ track, context }: RowSong): HTMLElement[] {
   const isOwnFile = track.platform === 'local';
   return [
-    heart,
+    ...(context === 'playlist' ? [button('btn-row-unlist', 'remove from playlist', 'remove')] : []),
+    button('btn-row-add', 'add to playlist', 'playlist-add'),
+    button('btn-row-fav', 'favorite', 'heart'),
     isOwnFile
       ? button('btn-row-remove', 'Remove from library', 'delete')
       : button('btn-row-more', 'download & options', 'more'),

@@ -8,6 +8,8 @@ export const OFTEN_SHOWN = [
   'Go to artist',
   'Download…',
   'Remove from playlist',
+  'Block song',
+  'Block artist',
   'Playing next',
   'Added to queue',
   'Already in the queue',

@@ -1,0 +1,71 @@
+/** What the menu of a song offers. */
+
+import { isArtistBlocked, isSongBlocked } from '../../../shared/library-rules';
+import type { Track } from '../../../shared/track';
+import { getBlocks, toggleBlockArtist, toggleBlockSong } from '../blocks/blocks';
+import { isFavorite, toggleFavoriteTrack } from '../favorites/favorites';
+import { openAddToPlaylistModal } from '../playlists/add-dialog';
+import { removeTrackFromCurrentPlaylist } from '../playlists/removing';
+import { addSongToQueue, playSongNext } from './queue-actions';
+import { playRow } from './row-play';
+import { hasArtist, type RowSong } from './track-row';
+
+export interface MenuItem {
+  label: string;
+  icon: string;
+  run: () => void;
+  isDestructive?: true;
+}
+
+const AFTER_FIRST_ARTIST = /[,&]|(?<![\p{L}\p{N}_])(?:feat|ft)(?![\p{L}\p{N}_])/iu;
+
+const addedItems: ((song: RowSong) => MenuItem | null)[] = [];
+
+/** For the floors above; null leaves the item out for that song. It stands before those that remove and block. */
+export function addSongMenuItem(itemFor: (song: RowSong) => MenuItem | null): void {
+  addedItems.push(itemFor);
+}
+
+export function menuItemsFor(song: RowSong): MenuItem[] {
+  const { track } = song;
+  const items: (MenuItem | null)[] = [
+    { label: 'Play', icon: 'play', run: () => playRow(song) },
+    { label: 'Play next', icon: 'play-next', run: () => playSongNext(track) },
+    { label: 'Add to queue', icon: 'queue', run: () => addSongToQueue(track) },
+    { label: 'Add to playlist…', icon: 'playlist-add', run: () => openAddToPlaylistModal(track) },
+    favoriteItem(track),
+    ...addedItems.map((itemFor) => itemFor(song)),
+    removeItem(song),
+    blockSongItem(track),
+    blockArtistItem(track),
+  ];
+  return items.filter((item) => item !== null);
+}
+
+function favoriteItem(track: Track): MenuItem {
+  const run = () => toggleFavoriteTrack(track);
+  return isFavorite(track)
+    ? { label: 'Remove from favorites', icon: 'heart-on', run }
+    : { label: 'Add to favorites', icon: 'heart', run };
+}
+
+function removeItem({ track, context }: RowSong): MenuItem | null {
+  if (context !== 'playlist') return null;
+  const run = () => removeTrackFromCurrentPlaylist(track);
+  return { label: 'Remove from playlist', icon: 'remove', run, isDestructive: true };
+}
+
+function blockSongItem(track: Track): MenuItem | null {
+  if (!track.title) return null;
+  const label = isSongBlocked(getBlocks().songs, track) ? 'Unblock song' : 'Block song';
+  return { label, icon: 'block', run: () => toggleBlockSong(track) };
+}
+
+function blockArtistItem(track: Track): MenuItem | null {
+  const name = hasArtist(track) && track.artist.split(AFTER_FIRST_ARTIST)[0]?.trim();
+  if (!name) return null;
+  // "Kestrel x Wren" is blocked by "Kestrel": that is the entry to lift.
+  const blocked = getBlocks().artists.find((entry) => isArtistBlocked([entry], name));
+  const label = blocked ? 'Unblock artist' : 'Block artist';
+  return { label, icon: 'block', run: () => toggleBlockArtist(blocked ?? name) };
+}

@@ -1,0 +1,43 @@
+/** Songs and lists for tests of the library, put in place as a linked device would. */
+
+import type { Page } from 'playwright-core';
+import type { Track } from '../../shared/track';
+import { catalogue } from '../world/catalogue';
+
+/** The first playable upload of a song by this artist. */
+export function songsBy(artist: string, count: number): Track[] {
+  return catalogue()
+    .videos.filter(({ kind, access, by }) => kind === 'song' && access === 'open' && by.name.includes(artist))
+    .slice(0, count)
+    .map(({ id, song, seconds }) => ({
+      id,
+      title: song.title,
+      artist,
+      duration: seconds,
+      thumbnail: '',
+      url: `https://www.youtube.com/watch?v=${id}`,
+      platform: 'youtube',
+    }));
+}
+
+export async function storeList(page: Page, key: string, list: readonly object[]): Promise<void> {
+  await page.evaluate(
+    ([name, text]) => {
+      localStorage.setItem(name, text);
+      window.PlovikCore?.reloadFromStorage([name]);
+    },
+    [key, JSON.stringify(list)] as const,
+  );
+}
+
+export async function storedList<Entry>(page: Page, key: string): Promise<Entry[]> {
+  return JSON.parse(await page.evaluate((name) => localStorage.getItem(name) ?? '[]', key));
+}
+
+/** Waits for the toast and sends it away, so that the next needn't wait. Answers its words. */
+export async function readToast(page: Page, part: string): Promise<string> {
+  const toast = page.locator('.plovik-toast:not(.leaving)', { hasText: part });
+  const words = await toast.innerText();
+  await toast.dispatchEvent('click');
+  return words;
+}
