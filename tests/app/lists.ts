@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import type { Track } from '../../shared/track';
 import { catalogue } from '../world/catalogue';
 
-/** The first playable upload of a song by this artist. */
+/** Playable songs of the catalogue, as a search would bring them. */
 export function songsBy(artist: string, count: number): Track[] {
   return catalogue()
     .videos.filter(({ kind, access, by }) => kind === 'song' && access === 'open' && by.name.includes(artist))

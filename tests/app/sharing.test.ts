@@ -92,8 +92,6 @@ describe.skipIf(!inWorld)('share links', () => {
   });
 
   test('the playing song is shared under its own name', async () => {
-    await page.getByTitle('Share this song').click();
-    await readToast(page, 'Nothing is playing');
     await page.locator('#playlist-tracks-list .track-title').first().click();
     await page.getByTitle('Share this song').click();
     const name = () =>

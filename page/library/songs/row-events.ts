@@ -1,6 +1,7 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
 import { dropPreparedStream, prepareStream } from '../../player/stream/prepared-stream';
+import { openTrackArtist } from '../artists/artist-page';
 import { toggleFavoriteTrack } from '../favorites/favorites';
 import { openAddToPlaylistModal } from '../playlists/add-dialog';
 import { removeTrackFromCurrentPlaylist } from '../playlists/removing';
@@ -28,18 +29,13 @@ export function setUpRowEvents(): void {
   document.addEventListener('click', (event) => {
     const found = rowAround(event.target);
     if (!found || event.defaultPrevented) return;
-    const button = found.target.closest('.track-actions button');
-    if (!button) {
-      if (!found.target.closest('.track-actions')) pressRow(found.song);
-      return;
-    }
-    for (const [name, run] of Object.entries(BUTTONS)) {
-      if (button.classList.contains(name)) run(found.song);
-    }
+    const { target, song } = found;
+    if (target.closest('.track-actions')) pressButton(target.closest('button'), song);
+    else pressRow(song, target);
   });
   document.addEventListener('pointerdown', (event) => {
     const found = isAboutToPlay(event) ? rowAround(event.target) : null;
-    if (found && !found.target.closest('.track-actions, button, a')) prepareStream(found.song.track);
+    if (found && !found.target.closest('.track-actions, .artist-link')) prepareStream(found.song.track);
   });
   document.addEventListener('dragstart', dropPreparedStream);
   document.addEventListener('keydown', (event) => {
@@ -57,8 +53,13 @@ export function setUpRowEvents(): void {
   });
 }
 
-function pressRow(song: RowSong): void {
+function pressButton(button: Element | null, song: RowSong): void {
+  for (const [name, run] of Object.entries(BUTTONS)) if (button?.classList.contains(name)) run(song);
+}
+
+function pressRow(song: RowSong, target?: Element): void {
   if (song.context === multiSel.context) toggleTrackSelection(song.track);
+  else if (target?.closest('.artist-link')) openTrackArtist(song.track);
   else playRow(song);
 }
 

@@ -2,6 +2,7 @@
 
 import { isArtistBlocked, isSongBlocked } from '../../../shared/library-rules';
 import type { Track } from '../../../shared/track';
+import { openTrackArtist } from '../artists/artist-page';
 import { getBlocks, toggleBlockArtist, toggleBlockSong } from '../blocks/blocks';
 import { isFavorite, toggleFavoriteTrack } from '../favorites/favorites';
 import { openAddToPlaylistModal } from '../playlists/add-dialog';
@@ -34,6 +35,7 @@ export function menuItemsFor(song: RowSong): MenuItem[] {
     { label: 'Add to queue', icon: 'queue', run: () => addSongToQueue(track) },
     { label: 'Add to playlist…', icon: 'playlist-add', run: () => openAddToPlaylistModal(track) },
     favoriteItem(track),
+    hasArtist(track) ? { label: 'Go to artist', icon: 'artist', run: () => openTrackArtist(track) } : null,
     ...addedItems.map((itemFor) => itemFor(song)),
     removeItem(song),
     blockSongItem(track),

@@ -62,8 +62,7 @@ export function fillTrackRow(row: HTMLElement, song: RowSong): void {
   showPlace(row);
   if (context !== 'album') showCover(row, track);
   showName(part(row, 'track-title'), track.title, 'untitled');
-  const showsArtist = context !== 'album' || isGuest(track);
-  showName(part(row, 'track-artist'), showsArtist ? track.artist : '', showsArtist ? 'unknown artist' : '');
+  if (context !== 'album' || isGuest(track)) showArtist(row, track);
   part(row, 'explicit-badge')?.classList.toggle('hidden', !isTrackExplicit(track));
   part(row, 'track-length')?.replaceChildren(track.duration ? formatDuration(track.duration) : '');
   showHeart(row);
@@ -77,6 +76,14 @@ function showCover(row: HTMLElement, track: Track): void {
   covers.set(row, cover);
   part(row, 'track-row-thumb')?.remove();
   part(row, 'track-no')?.after(songCover(track, 'track-row-thumb'));
+}
+
+function showArtist(row: Element, track: Track): void {
+  const name = part(row, 'track-artist');
+  showName(name, track.artist, 'unknown artist');
+  const isLink = name?.classList.toggle('artist-link', hasArtist(track));
+  if (isLink) name?.setAttribute('title', 'view artist profile');
+  else name?.removeAttribute('title');
 }
 
 /** In multi-select a row is a check box. */

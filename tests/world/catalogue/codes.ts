@@ -9,3 +9,8 @@ export function numberFor(text: string): number {
 export function codeFor(text: string, length: number): string {
   return createHash('sha1').update(text).digest('base64url').slice(0, length);
 }
+
+/** YouTube's ids are eight bytes, written as eleven characters: not every character can be the last. */
+export function videoIdFor(text: string): string {
+  return createHash('sha1').update(text).digest().subarray(0, 8).toString('base64url');
+}

@@ -1,4 +1,4 @@
-import { codeFor, numberFor } from './codes';
+import { codeFor, numberFor, videoIdFor } from './codes';
 import { type Artist, credit, type Song, type Upload } from './types';
 
 /** Songs that YouTube doesn't simply hand out, so that every way around is needed by somebody. */
@@ -113,7 +113,7 @@ export function addUploads(songs: Song[]): { videos: Upload[]; tracks: Upload[] 
     if (isHit) found.push(...variants.map((variant) => other(song, variant)));
     if (refusal === 'all') for (const upload of found) upload.access = 'gone';
     for (const upload of found) {
-      videos.push({ ...upload, id: codeFor(`video ${upload.by.channel} ${upload.title} ${song.id}`, 11) });
+      videos.push({ ...upload, id: videoIdFor(`video ${upload.by.channel} ${upload.title} ${song.id}`) });
     }
 
     if (song.no % 5 === 4 && !refusal) continue;
