@@ -29,7 +29,7 @@ export interface RowSong {
 type AlbumTrack = Track & { no?: number; albumArtist?: string };
 
 const songs = new WeakMap<Element, RowSong>();
-/** The address that each row's picture began with. */
+/** What each row's picture was made from. */
 const covers = new WeakMap<Element, string>();
 
 export function songOfRow(row: Element | null | undefined): RowSong | undefined {
@@ -71,7 +71,8 @@ export function fillTrackRow(row: HTMLElement, song: RowSong): void {
 
 /** A picture that is still the song's stays: a new one would fade in again. */
 function showCover(row: HTMLElement, track: Track): void {
-  const cover = getTrackThumbUrl(track);
+  // An own file's cover has its address before it exists; the thumbnail tells when it has come.
+  const cover = `${getTrackThumbUrl(track)} ${track.thumbnail}`;
   if (covers.get(row) === cover) return;
   covers.set(row, cover);
   part(row, 'track-row-thumb')?.remove();
