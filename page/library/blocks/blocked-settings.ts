@@ -5,13 +5,12 @@ import { on } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { whenShown } from '../../shell/layout/views';
 import { make } from '../../shell/widgets/make';
+import { redraw } from '../../shell/widgets/redraw';
 import { showName } from '../../shell/widgets/show-name';
 import { I18N } from '../../shell/words';
 import { getBlocks, toggleBlockArtist, toggleBlockSong } from './blocks';
 
 function renderBlockedSettings(): void {
-  const list = byId('blocked-list');
-  if (!list) return;
   const { artists, songs } = getBlocks();
   const buttons = [
     ...artists.map((name) => unblockButton(name, 'Artist', () => toggleBlockArtist(name))),
@@ -20,10 +19,7 @@ function renderBlockedSettings(): void {
       return unblockButton(name, 'Song', () => toggleBlockSong(song));
     }),
   ];
-  const focused = [...list.children].findIndex((button) => button.matches(':focus'));
-  list.replaceChildren(...(buttons.length ? buttons : [nothingBlocked()]));
-  // The keyboard goes on from where the pressed button stood.
-  if (focused >= 0) (buttons[focused] ?? buttons.at(-1))?.focus();
+  redraw(byId('blocked-list'), buttons.length ? buttons : [nothingBlocked()]);
 }
 
 function unblockButton(name: string, kind: string, unblock: () => void): HTMLElement {
