@@ -1,4 +1,5 @@
 import type { Album, AlbumWithTracks, ArtistMatch, ArtistPage, ArtistQuery } from './artists-and-albums';
+import type { WordTimedLine } from './lyrics/timed-words';
 import type { DiscoverFeed, HotPicks, VibeProfile, VibeRequest } from './recommendations';
 import type { Platform, Track } from './track';
 
@@ -28,6 +29,33 @@ export interface ApiRoutes {
 
   'POST /api/state': { body: AppState; answer: Done };
   'GET /api/lyrics-stream': { answer: Bytes };
+
+  'GET /api/lyrics': {
+    /** `online` '0' reads only what is saved; `source` is the one that is asked first. */
+    query: SungSong & { online?: '0' | '1'; source?: LyricsSource };
+    answer: LyricsAnswer | Failure;
+  };
+  'GET /api/lyrics-words': { query: SungSong; answer: { success: boolean; lines: WordTimedLine[] } };
+  /** Empty lyrics hide the song's lyrics. */
+  'POST /api/save-custom-lyrics': {
+    query: { title: string; artist: string };
+    body: { lyrics: string };
+    answer: Done | Failure;
+  };
+  /** One translation for each text, in order. */
+  'POST /api/translate': {
+    body: { texts: readonly string[]; targetLang: string };
+    answer: { success: true; translations: string[] } | Failure;
+  };
+  'GET /api/i18n-batch': {
+    query: { target: string };
+    answer: { success: true; translations: Record<string, string> } | Failure;
+  };
+  /** Null where a text has no translation; not `complete` when some went untried and may be sent again. */
+  'POST /api/i18n-batch': {
+    body: { target: string; texts: readonly string[] };
+    answer: { success: true; translations: (string | null)[]; complete: boolean } | Failure;
+  };
 
   'GET /api/check-cache': {
     query: { id: string };
@@ -143,6 +171,19 @@ export interface AppState {
   word: string;
   wordIndex: number;
   lineIndex: number;
+}
+
+/** A song as the player shows it; `duration` in seconds, 0 where unknown. */
+type SungSong = { title: string; artist: string; duration?: number };
+
+export type LyricsSource = 'lrclib' | 'genius';
+
+export interface LyricsAnswer {
+  success: true;
+  /** LRC or plain text. Null when no source has any; empty when none was asked, or the listener removed them. */
+  lyrics: string | null;
+  /** The listener's own. */
+  isCustom: boolean;
 }
 
 export interface OfflineLibrary {

@@ -1,0 +1,103 @@
+import type { Maybe } from '../library/list-of';
+
+/** What a lyrics service may know a song as, best candidates first. */
+export interface LyricsQuery {
+  titles: string[];
+  artists: string[];
+}
+
+const NOISE =
+  /\b(?:official|video|audio|lyrics?|visuali[sz]er|hd|hq|4k|8k|remaster(?:ed)?|clip|m\/?v|explicit|clean|color\s*coded|live\s*performance|performance\s*video|full\s*album|tiny\s*desk)\b/i;
+const FEAT = /\b(?:(?:feat|ft|prod)\.?|featuring|with|produced\s+by)\s/i;
+const BRACKETS = /\s*[([{【「『](.*?)[)\]}】」』]/g;
+const DASH = /\s+[-–—|]\s+/;
+/** Channels named so post other people's songs, as "Artist - Song". */
+const LABEL_CHANNEL = /topic|vevo|records|music/i;
+
+/** The form in which titles and names are compared. */
+export function norm(text: unknown): string {
+  return String(text ?? '')
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036F]/g, '')
+    .toLowerCase()
+    .replace(/['’`]/g, '')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim();
+}
+
+/** Without guests and notes about the upload; with `all`, without any bracketed note, a remix's name too. */
+export function cleanTitle(title: string, all = false): string {
+  return title
+    .replace(/[’‘`]/g, "'")
+    .replace(BRACKETS, (note, inner: string) =>
+      all || NOISE.test(inner) || FEAT.test(`${inner} `) ? '' : note,
+    )
+    .replace(/\s(?:feat\.?|ft\.?|featuring)\s.*/is, '')
+    .replace(/[|｜].*/s, '')
+    .replace(/\s+/g, ' ')
+    .replace(/^[ \-–—:]+|[ \-–—:]+$/g, '');
+}
+
+function cleanArtist(name: string): string {
+  return name
+    .replace(BRACKETS, '')
+    .replace(/\s*-\s*topic$/i, '')
+    .replace(/(\S)\s*vevo$/i, '$1')
+    .replace(/\s(?:official|music)$/i, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+function splitArtists(credit: string): string[] {
+  return credit
+    .split(/[,&+;/×]|\b(?:x|and|featuring|with)\b|\b(?:feat|ft)\b\.?/i)
+    .map((name) => name.trim())
+    .filter(Boolean);
+}
+
+/** Finds the song and its artist in the title of an upload and the name of its channel. */
+export function parseForLyrics(title: Maybe<string>, artist: Maybe<string>): LyricsQuery {
+  const channel = cleanArtist(artist ?? '');
+  const { song, by = '' } = readTitle(title ?? '', artist ?? '');
+  const lead = cleanArtist(by) || channel;
+  return {
+    titles: uniq([cleanTitle(song), cleanTitle(song, true)]),
+    artists: uniq([lead, firstName(lead), channel, firstName(channel), spaced(lead), spaced(channel)]),
+  };
+}
+
+function readTitle(title: string, rawChannel: string): { song: string; by?: string } {
+  const [left = '', ...others] = title.split(DASH);
+  if (!others.length) return { song: title };
+  const right = others.join(' - ');
+  const channel = cleanArtist(rawChannel);
+  if (!norm(channel) || isSameArtist(left, channel)) return { song: right, by: left };
+  if (isUploadNote(right)) return { song: left };
+  return NOISE.test(right) || LABEL_CHANNEL.test(rawChannel) ? { song: right, by: left } : { song: title };
+}
+
+function isSameArtist(a: string, b: string): boolean {
+  return norm(a) !== '' && (norm(a).includes(norm(firstName(b))) || norm(b).includes(norm(firstName(a))));
+}
+
+/** "Remastered 1999", "Official Music Video", "Live at the Pier": no song is called that. */
+function isUploadNote(text: string): boolean {
+  const bare = text.replace(BRACKETS, '').trim();
+  if (/^live\s+(?:at|in|from|on)\b/i.test(bare)) return true;
+  const besideNoise = bare.split(NOISE);
+  return besideNoise.length > 1 && /^(?:\d|music|version| )*$/.test(norm(besideNoise.join(' ')));
+}
+
+function firstName(credit: string): string {
+  return splitArtists(credit)[0] ?? credit;
+}
+
+/** "KestrelYard" is a channel's way to write "Kestrel Yard". */
+function spaced(name: string): string {
+  return /\s/.test(name) ? '' : name.replace(/([a-z])([A-Z])/g, '$1 $2');
+}
+
+function uniq(texts: string[]): string[] {
+  const forms = texts.map(norm);
+  return texts.filter((_, index) => forms[index] && forms.indexOf(forms[index]) === index);
+}
