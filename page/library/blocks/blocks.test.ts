@@ -29,6 +29,13 @@ test('what cannot be blocked is neither written nor announced', () => {
   expect(said()).toEqual([]);
 });
 
+test('a block that found no room in the storage is not called done', () => {
+  vi.stubGlobal('localStorage', { getItem: () => null, setItem() {} });
+  toggleBlockArtist('Kestrel');
+  vi.unstubAllGlobals();
+  expect(said()).toEqual(['Storage is full: some changes could not be saved']);
+});
+
 test('what a linked device wrote counts at once, and unchanged lists are read once', () => {
   expect(isBlocked({ artist: 'Wren & Kestrel' })).toBe(false);
   localStorage.setItem('plovik_blocked_artists', '["Kestrel"]');

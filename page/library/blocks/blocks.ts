@@ -10,6 +10,8 @@ import {
 import type { SongLike } from '../../../shared/songs/track-id';
 import { isRecord, safeArray } from '../../shell/base';
 import { emit } from '../../shell/events';
+import { tellStorageFull } from '../../shell/storage/stored-lists';
+import { storeSongs } from '../../shell/storage/stored-songs';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 
@@ -42,20 +44,20 @@ export function isBlocked(track: SongLike | null | undefined): boolean {
 export function toggleBlockArtist(name: string): void {
   const { artists } = getBlocks();
   const { list, blocked } = toggleBlockedArtist(artists, name);
-  if (list === artists) return;
-  saveBlocks(BLOCKED_ARTISTS_KEY, list);
+  if (list === artists || !saveBlocks(BLOCKED_ARTISTS_KEY, list)) return;
   showToast(Tm(blocked ? 'Blocked {0}: their songs are skipped' : 'Unblocked {0}', [name]));
 }
 
 export function toggleBlockSong(track: SongLike): void {
   const { songs } = getBlocks();
   const { list, blocked } = toggleBlockedSong(songs, track);
-  if (list === songs) return;
-  saveBlocks(BLOCKED_SONGS_KEY, list);
+  if (list === songs || !saveBlocks(BLOCKED_SONGS_KEY, list)) return;
   showToast(Tm(blocked ? 'Blocked "{0}": it is skipped' : 'Unblocked "{0}"', [track.title]));
 }
 
-function saveBlocks(key: string, list: readonly unknown[]): void {
-  localStorage.setItem(key, JSON.stringify(list));
-  emit('plovik:blocks');
+function saveBlocks(key: string, list: readonly unknown[]): boolean {
+  const isSaved = storeSongs(key, list);
+  if (isSaved) emit('plovik:blocks');
+  else tellStorageFull();
+  return isSaved;
 }
