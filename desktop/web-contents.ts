@@ -20,9 +20,8 @@ const syncUrl = 'https://selvo.invalid/sync';
 export class WebContents extends EventEmitter {
   /** What the window shows, and in which script context: by the browser's word, not by the page's own. */
   private shown = { url: '', frame: '', context: 0 };
-  private loading = false;
-  /** Asked for, while the page before it still shows. */
-  private nextUrl = '';
+  /** The load under way. As in Electron it lasts beyond `did-finish-load`, until `did-stop-loading`. */
+  private load: object | undefined;
   private openHandler: OpenHandler = () => ({ action: 'allow' });
 
   constructor(
@@ -39,16 +38,16 @@ export class WebContents extends EventEmitter {
       const { parentId, id, url } = frame as { parentId?: string; id: string; url: string };
       if (parentId) return;
       this.shown = { url, frame: id, context: 0 };
-      this.nextUrl = '';
     });
     devtools.on('Runtime.executionContextCreated', ({ context }) => {
       const { id, auxData } = context as { id: number; auxData: { isDefault: boolean; frameId: string } };
       if (auxData.isDefault && auxData.frameId === this.shown.frame) this.shown.context = id;
     });
     devtools.on('Page.loadEventFired', () => {
-      if (!this.loading) return;
-      this.loading = false;
+      const { load } = this;
+      if (!load) return;
       this.emit('did-finish-load');
+      setImmediate(() => this.stopLoading(load));
     });
     devtools.on('Runtime.bindingCalled', ({ payload, executionContextId }) => {
       // A frame inside the page has no bridge.
@@ -82,12 +81,13 @@ export class WebContents extends EventEmitter {
     });
   }
 
+  /** Of the page that shows, also while the next one has been asked for. */
   getURL(): string {
-    return this.nextUrl || this.shown.url;
+    return this.shown.url;
   }
 
   isLoading(): boolean {
-    return this.loading;
+    return this.load !== undefined;
   }
 
   async loadFile(
@@ -101,13 +101,20 @@ export class WebContents extends EventEmitter {
   }
 
   async loadURL(url: string): Promise<void> {
-    this.loading = true;
-    this.nextUrl = url;
+    const load = {};
+    this.load = load;
     const loaded = new Promise<void>((resolve) => this.once('did-finish-load', () => resolve()));
     const { errorText } = await this.engine.send('Page.navigate', { url });
-    if (errorText && this.nextUrl === url) this.nextUrl = '';
-    if (errorText) throw new Error(`${errorText} while loading '${url}'`);
-    await loaded;
+    if (!errorText) return await loaded;
+    this.stopLoading(load);
+    const code = String(errorText).replace('net::', '');
+    throw Object.assign(new Error(`${code} while loading '${url}'`), { code });
+  }
+
+  private stopLoading(load: object): void {
+    if (this.load !== load) return;
+    this.load = undefined;
+    this.emit('did-stop-loading');
   }
 
   send(channel: string, ...args: unknown[]): void {

@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { appRoot } from '../window/pages';
-import { getLauncherInfo, installLauncher } from './launcher';
+import { getLauncherInfo, installLauncher, registerAppImage } from './launcher';
 
 vi.mock('electron', () => ({ app: { getName: () => 'SELVO' } }));
 vi.mock('../window/pages', () => ({ appRoot: mkdtempSync(join(tmpdir(), 'selvo-code-')) }));
@@ -19,16 +19,27 @@ test.runIf(process.platform === 'linux')('an AppImage enters the applications me
   vi.stubEnv('PATH', '');
   expect(installLauncher()).toEqual({ ok: false });
   vi.stubEnv('APPIMAGE', appImage);
+  const applications = join(home, '.local/share/applications');
+  // Links find it before it is in the menu.
+  registerAppImage();
+  expect(readFileSync(join(applications, 'plovik-links.desktop'), 'utf8')).toMatch(
+    /^MimeType=x-scheme-handler\/plovik;$.*^NoDisplay=true$/ms,
+  );
   expect(getLauncherInfo()).toMatchObject({ canInstall: true, installed: false });
   expect(installLauncher()).toEqual({ ok: true });
   expect(getLauncherInfo().installed).toBe(true);
 
-  const entry = readFileSync(join(home, '.local/share/applications/plovik.desktop'), 'utf8').split('\n');
-  expect(entry).toHaveLength(14);
+  expect(readdirSync(applications)).toEqual(['plovik.desktop']);
+  const entry = readFileSync(join(applications, 'plovik.desktop'), 'utf8').split('\n');
+  expect(entry).toHaveLength(15);
   expect(entry).toContain(`Exec="${home}/My \\"\\$100%%\\" SELVO.AppImage" %U`);
   expect(entry).toContain(`TryExec=${appImage}`);
   const icon = entry.find((line) => line.startsWith('Icon='))?.slice(5) ?? '';
   expect(statSync(icon).size).toBeGreaterThan(0);
   expect(statSync(appImage).mode & 0o111).toBeTruthy();
+
+  vi.stubEnv('APPIMAGE', '/opt/moved.AppImage');
+  registerAppImage();
+  expect(readFileSync(join(applications, 'plovik.desktop'), 'utf8')).toContain('Exec="/opt/moved.AppImage"');
   for (const folder of [home, appRoot]) rmSync(folder, { recursive: true });
 });

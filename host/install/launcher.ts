@@ -1,16 +1,18 @@
 import { spawn } from 'node:child_process';
-import { chmodSync, copyFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { app, shell } from 'electron';
 import type { LauncherInfo } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
 import { attempt } from '../system/attempt';
 import { appRoot } from '../window/pages';
 
-const desktopFile = 'plovik.desktop';
 const applicationsDir = () => join(homedir(), '.local', 'share', 'applications');
-const menuEntry = () => join(applicationsDir(), desktopFile);
+const menuEntry = () => join(applicationsDir(), 'plovik.desktop');
+/** Shown in no menu: it only leads links here while the listener has no entry in the menu. */
+const linksEntry = () => join(applicationsDir(), 'plovik-links.desktop');
+const linkType = 'x-scheme-handler/plovik';
 const menuIcon = () =>
   join(homedir(), '.local', 'share', 'icons', 'hicolor', '512x512', 'apps', 'plovik.png');
 
@@ -60,15 +62,26 @@ function addToStartMenu(): boolean {
   });
 }
 
+/** The system knows an AppImage only by an entry, and the file may have been moved since the last start. */
+export function registerAppImage(): void {
+  if (existsSync(menuEntry())) addToApplications();
+  else writeEntry(linksEntry(), 'NoDisplay=true\n');
+}
+
 function addToApplications(): boolean {
+  rmSync(linksEntry(), { force: true });
+  writeEntry(menuEntry());
+  return true;
+}
+
+function writeEntry(file: string, more = ''): void {
   const appImage = process.env.APPIMAGE ?? '';
   attempt(() => chmodSync(appImage, 0o755), null);
   mkdirSync(applicationsDir(), { recursive: true });
-  writeFileSync(menuEntry(), desktopEntry(appImage, attempt(copyIcon, 'audio-x-generic'), app.getName()));
-  chmodSync(menuEntry(), 0o755);
+  writeFileSync(file, desktopEntry(appImage, attempt(copyIcon, 'audio-x-generic'), app.getName()) + more);
+  chmodSync(file, 0o755);
   inBackground('update-desktop-database', applicationsDir());
-  inBackground('xdg-mime', 'default', desktopFile, 'x-scheme-handler/plovik');
-  return true;
+  inBackground('xdg-mime', 'default', basename(file), linkType);
 }
 
 /** Where the menu finds the picture, which leaves an AppImage's own mount with its process. */
@@ -93,6 +106,7 @@ export function desktopEntry(appImage: string, icon: string, windowClass: string
     `Icon=${icon}`,
     'Terminal=false',
     'Categories=AudioVideo;Audio;Player;Music;',
+    `MimeType=${linkType};`,
     `StartupWMClass=${windowClass}`,
     'StartupNotify=true',
   ];

@@ -1,4 +1,5 @@
 import { app } from 'electron';
+import { registerAppImage } from '../install/launcher';
 import { loadPage, mainWindow, showMainWindow } from '../window/main-window';
 import { isPage } from '../window/pages';
 import { parityFolder } from './parity-run';
@@ -43,12 +44,11 @@ export function deliverLink(argv: readonly unknown[]): void {
 /** Called again whenever a page has loaded, so that a link finds its way through the pages of a start. */
 export async function handOverLink(): Promise<void> {
   const contents = mainWindow()?.webContents;
-  if (!pending || !contents) return;
+  if (!pending || !contents || contents.isLoading()) return;
   if (!isPage(contents.getURL(), 'index')) {
     loadPage('index');
     return;
   }
-  if (contents.isLoading()) return;
   try {
     await contents.executeJavaScript(whenPageIsReady);
     // Another call may have waited for the same page.
@@ -75,14 +75,12 @@ const whenPageIsReady = `new Promise((resolve) => {
 
 const fireLink = `(link) => { dispatchEvent(new CustomEvent('plovik:deeplink', { detail: link })); }`;
 
-/**
- * A development run would register the runtime, and the portable program's folder is gone when it closes. An
- * AppImage is known to the system only by its menu entry, which registers the scheme itself.
- */
+/** A development run would register the runtime, and the portable program's folder is gone when it closes. */
 function registerScheme(): void {
-  if (!app.isPackaged || process.env.PORTABLE_EXECUTABLE_FILE || process.env.APPIMAGE) return;
+  if (!app.isPackaged || process.env.PORTABLE_EXECUTABLE_FILE) return;
   try {
-    app.setAsDefaultProtocolClient(SCHEME);
+    if (process.env.APPIMAGE) registerAppImage();
+    else app.setAsDefaultProtocolClient(SCHEME);
   } catch {
     // Links then open nothing, and the application works as ever.
   }

@@ -80,7 +80,8 @@ async function createWindow(): Promise<void> {
     window.show();
   });
   window.webContents.once('did-finish-load', () => confirmBootTry(appVersion()));
-  window.webContents.on('did-finish-load', () => void handOverLink());
+  // Not `did-finish-load`: while that is told, the page still counts as loading.
+  window.webContents.on('did-stop-loading', () => void handOverLink());
   if (isSmokeRun()) startSmokeRun(window);
   if (parity) window.webContents.once('did-finish-load', () => void startParityRun(window, parity));
   loadPage('chooser');

@@ -1,5 +1,13 @@
 import { once } from 'node:events';
-import { chmodSync, copyFileSync, cpSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  chmodSync,
+  copyFileSync,
+  cpSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
@@ -118,6 +126,7 @@ describe.skipIf(!inWorld)('on the desktop', () => {
     ({ page } = await app.restarted());
     await page.waitForFunction(() => 'PlovikCore' in window);
     expect(await page.evaluate(() => window.hostAPI?.getAppVersion())).toBe('99.0.0');
+    await eventually(() => page.evaluate(() => sessionStorage.getItem('link'))).toBe(link);
 
     const ended = new Promise((resolve) => page.context().browser()?.once('disconnected', resolve));
     await page.evaluate(() => window.hostAPI?.setTrayOnClose(false));
@@ -130,6 +139,10 @@ describe.skipIf(!inWorld)('on the desktop', () => {
 function newerVersion(home: string): string {
   const folder = join(home, 'newer');
   cpSync('build', join(folder, 'build'), { recursive: true });
+  // The link may arrive before a test can listen.
+  const listener =
+    "addEventListener('plovik:deeplink', (event) => sessionStorage.setItem('link', event.detail));";
+  appendFileSync(join(folder, 'build', 'host', 'preload.js'), listener);
   cpSync('assets', join(folder, 'assets'), { recursive: true });
   symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
   const manifest = JSON.parse(readFileSync('package.json', 'utf8'));
