@@ -24,12 +24,15 @@ const MAX_GENRES = 6;
 /** The name in it must not be translated. */
 const NAMING_TITLE = /^Because you listen to (.+)$/;
 
-/** The listening that was last asked about. */
+/** The listening and the blocks that were last asked about. */
 let forYouSig = '';
 
 export async function loadForYou(): Promise<void> {
   const { history, favorites } = state;
-  const signature = [history.length, favorites.length, history[0]?.id].join(':');
+  const { artists, songs } = getBlocks();
+  const signature = [history.length, favorites.length, history[0]?.id, artists.length, songs.length].join(
+    ':',
+  );
   if (signature === forYouSig) return;
   forYouSig = signature;
   const body = { history: history.slice(0, SONGS_SENT), favorites: favorites.slice(0, SONGS_SENT) };
