@@ -17,6 +17,21 @@ export const longList: Measure[] = [
     ],
     take: () => withMusicPage(async (page) => [(await scrollFavorites(page)) / MOST_MS]),
   },
+  {
+    figures: [
+      {
+        label:
+          'Longest script of a frame while a playlist of 10,000 opens, is all selected and has a song dragged',
+        against: `${MOST_MS} ms`,
+        aim: { atMost: 1 },
+      },
+      {
+        label: 'The same with the song put back in its place, so that nothing is stored',
+        against: `${MOST_MS} ms`,
+      },
+    ],
+    take: () => withMusicPage(async (page) => (await workOnPlaylist(page)).map((ms) => ms / MOST_MS)),
+  },
 ];
 
 /** Of the browser's trace; times are in microseconds. */
@@ -28,30 +43,65 @@ interface TraceEvent {
   tdur?: number;
 }
 
-/** Opens a page of 10,000 favourites and scrolls through it, with small turns of the wheel and large ones. */
-async function scrollFavorites(page: Page): Promise<number> {
-  const songs = Array.from({ length: 10_000 }, (_, index): Track => {
+const tenThousandSongs = () =>
+  Array.from({ length: 10_000 }, (_, index): Track => {
     const id = `song${String(index).padStart(7, '0')}`;
     const url = `https://www.youtube.com/watch?v=${id}`;
     const names = { title: `Song ${index + 1}`, artist: `Band ${index % 90}` };
     return { id, url, ...names, duration: 100, thumbnail: '', platform: 'youtube' };
   });
-  await setFavorites(page, songs);
-  return median(await times(3, () => longestScriptOn(page)));
+
+/** Opens a page of 10,000 favourites and scrolls through it, with small turns of the wheel and large ones. */
+async function scrollFavorites(page: Page): Promise<number> {
+  await setFavorites(page, tenThousandSongs());
+  return await longestScriptOf(page, async () => {
+    await page.locator('#nav-favorites').click();
+    await page.locator('#favorites-tracks-list .track-row').first().hover();
+    for (const pixels of [120, 600, 6000]) {
+      for (let turn = 0; turn < 25; turn++) await page.mouse.wheel(0, pixels);
+    }
+  });
 }
 
-async function longestScriptOn(page: Page): Promise<number> {
+/** Opens a playlist of 10,000 songs, selects them all, and drags one past the edge. The drop stores the list. */
+async function workOnPlaylist(page: Page): Promise<number[]> {
+  await page.evaluate((songs) => void window.PlovikCore?.importPlaylist('Long', songs), tenThousandSongs());
+  const rows = page.locator('#playlist-tracks-list .track-row');
+  const work = async (beforeDrop: () => Promise<void>) => {
+    await page.locator('#row-home-playlists .sp-card').last().click();
+    await page.locator('#btn-select-playlist').click();
+    await page.locator('#btn-ms-all').click();
+    await rows.first().hover();
+    await page.mouse.down();
+    await page.mouse.move(600, 800, { steps: 20 });
+    await page.waitForFunction(() => (document.getElementById('main-content')?.scrollTop ?? 0) > 1000);
+    await beforeDrop();
+    await page.mouse.up();
+    await page.locator('.is-dragging').waitFor({ state: 'detached' });
+    await page.locator('#btn-ms-done').click();
+  };
+  const putBack = async () => {
+    await page.mouse.move(600, 0);
+    await page.waitForFunction(() => document.getElementById('main-content')?.scrollTop === 0);
+  };
+  return [
+    await longestScriptOf(page, () => work(async () => {})),
+    await longestScriptOf(page, () => work(putBack)),
+  ];
+}
+
+/** The middle one of three rounds, each of which begins on the home. */
+async function longestScriptOf(page: Page, work: () => Promise<void>): Promise<number> {
   const browser = page.context().browser();
   if (!browser) throw new Error('The page has no browser');
-  await page.locator('#nav-discover').click();
-  await browser.startTracing(page, { categories: ['devtools.timeline'] });
-  await page.locator('#nav-favorites').click();
-  await page.locator('#favorites-tracks-list .track-row').first().hover();
-  for (const pixels of [120, 600, 6000]) {
-    for (let turn = 0; turn < 25; turn++) await page.mouse.wheel(0, pixels);
-  }
-  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
-  return longestScript(traceEvents);
+  const rounds = await times(3, async () => {
+    await page.locator('#nav-discover').click();
+    await browser.startTracing(page, { categories: ['devtools.timeline'] });
+    await work();
+    const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
+    return longestScript(traceEvents);
+  });
+  return median(rounds);
 }
 
 /** What the engine does in the middle of a script, and would otherwise do after it. */

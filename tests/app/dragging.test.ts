@@ -1,9 +1,10 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { openSongs, setFavorites, trackOf } from '../../scripts/bench/songs';
+import type { Playlist } from '../../page/shell/records';
 import type { Track } from '../../shared/track';
 import { inWorld } from '../world/control';
 import { Application } from './application';
+import { songsBy, storedList, storeList } from './lists';
 
 const numbered = (count: number) =>
   Array.from({ length: count }, (_, index): Track => {
@@ -21,10 +22,8 @@ describe.skipIf(!inWorld)('dragging', () => {
   });
   afterAll(() => app?.close());
 
-  const stored = (key: string) =>
-    page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? '[]'), key);
-  const names = async (key: string): Promise<string[]> =>
-    (await stored(key)).map(({ name, title }: Record<string, string>) => name ?? title);
+  const names = async (key: string) =>
+    (await storedList<{ name?: string; title?: string }>(page, key)).map(({ name, title }) => name ?? title);
   const settled = () => page.locator('.is-dragging').waitFor({ state: 'detached' });
   const middleOf = async (item: Locator) => {
     await item.hover();
@@ -47,7 +46,7 @@ describe.skipIf(!inWorld)('dragging', () => {
   };
 
   test('the 300th song goes far past the edge, and what plays goes on', async () => {
-    const songs = [...openSongs(1).map(trackOf), ...numbered(1000).slice(1)];
+    const songs = [...songsBy('Maren Oriel', 1), ...numbered(1000).slice(1)];
     await page.evaluate((tracks) => {
       const core = window.PlovikCore;
       core?.openPlaylist(core.importPlaylist('Long', tracks)?.id ?? '');
@@ -69,7 +68,8 @@ describe.skipIf(!inWorld)('dragging', () => {
     await page.mouse.move(600, 400);
     await drop();
 
-    const after: string[] = (await stored('varnoli_playlists'))[0].tracks.map(({ title }: Track) => title);
+    const [playlist] = await storedList<Playlist>(page, 'varnoli_playlists');
+    const after = playlist?.tracks.map(({ title }) => title) ?? [];
     const place = after.indexOf('Song 300');
     expect(place).toBeGreaterThan(322);
     expect(after.toSpliced(place, 1)).toEqual(songs.map(({ title }) => title).toSpliced(299, 1));
@@ -82,14 +82,14 @@ describe.skipIf(!inWorld)('dragging', () => {
 
   test('favourites move only while they show their stored order, and not under a list that was replaced', async () => {
     const rows = page.locator('#favorites-tracks-list .track-row');
-    await setFavorites(page, numbered(3));
+    await storeList(page, 'varnoli_favorites', numbered(3));
     await page.locator('#nav-favorites').click();
     await drag(rows.nth(2), -128);
     await drag(rows.nth(1), -12);
     expect(await names('varnoli_favorites')).toEqual(['Song 3', 'Song 1', 'Song 2']);
 
     await lift(rows.first(), 64);
-    await setFavorites(page, numbered(3));
+    await storeList(page, 'varnoli_favorites', numbered(3));
     await drop();
     await page.locator('#favorites-search-input').fill('song');
     await drag(rows.first(), 128);

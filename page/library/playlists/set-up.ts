@@ -23,7 +23,8 @@ import { undoDelete } from './undo';
 
 export function setUpPlaylists(): void {
   whenReloaded(['varnoli_playlists'], undoDelete.reapply);
-  window.addEventListener('pagehide', undoDelete.flush);
+  // A browser that is about to end may not wait for "pagehide".
+  for (const leaving of ['beforeunload', 'pagehide']) window.addEventListener(leaving, undoDelete.flush);
   on('plovik:library', renderPlaylistsList);
   on('plovik:library', renderPlaylistPage);
   setUpLists();
