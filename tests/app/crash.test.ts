@@ -41,8 +41,10 @@ test.skipIf(!inWorld)(
 
     for (let round = 1; round <= ROUNDS; round++) {
       const done: Deed[] = [];
-      const busy = Promise.allSettled(KINDS.map((kind) => listener.keepDoing(kind, page, done)));
-      await vi.waitFor(() => expect(new Set(done.map(({ kind }) => kind))).toEqual(new Set(KINDS)), 45_000);
+      const doings = KINDS.map((kind) => listener.keepDoing(kind, page, done));
+      const busy = Promise.allSettled(doings);
+      const hasDoneAll = () => KINDS.every((kind) => done.some((deed) => deed.kind === kind));
+      await Promise.race([vi.waitUntil(hasDoneAll, 45_000), ...doings]);
       await wait(SAFE_AFTER_MS + Math.random() * 1500);
       const crashedAt = Date.now();
       await app.crash();
@@ -52,9 +54,9 @@ test.skipIf(!inWorld)(
       app = await Application.launch({ home: app.home, env });
       page = await app.openMusic();
       expect(await lostOf(promised, page), `round ${round}`).toEqual([]);
+      const counts = KINDS.map((kind) => `${kind} ${promised.filter((deed) => deed.kind === kind).length}`);
+      console.log(`Kept through crash ${round}: ${counts.join(', ')}`);
     }
-    const counts = KINDS.map((kind) => `${kind} ${promised.filter((deed) => deed.kind === kind).length}`);
-    console.log(`Kept through ${ROUNDS} crashes: ${counts.join(', ')}`);
   },
 );
 
@@ -92,6 +94,7 @@ class Listener {
   private async play(page: Page, number: number): Promise<string> {
     const song = this.songs[number % this.songs.length] as Track;
     await page.evaluate((song) => void window.PlovikCore?.playTrack(song), song);
+    await page.waitForFunction(() => window.PlovikCore?.state.trackLoading === false);
     return song.id;
   }
 
@@ -112,6 +115,8 @@ class Listener {
     await page.waitForFunction(() => window.PlovikCore?.state.currentTrack);
     await page.locator('#download-modal').waitFor({ state: 'hidden' });
     await page.locator('#btn-playbar-more').dispatchEvent('click');
+    // Its beginning is enough, and quick to make on a busy machine.
+    await page.locator('#trim-end').fill('0:10');
     const [answer] = await Promise.all([
       page.waitForResponse(
         (one) => /api\/(encode|download)\?/.test(one.url()) && one.request().method() !== 'OPTIONS',
@@ -144,7 +149,7 @@ async function lostOf(promised: Deed[], page: Page): Promise<Deed[]> {
     like: (title) => kept.likes.includes(title),
     play: (id) => kept.heard.includes(id) && kept.queue.includes(id),
     import: (title) => kept.files.includes(title),
-    download: (path) => existsSync(path) && statSync(path).size > 100_000,
+    download: (path) => existsSync(path) && statSync(path).size > 20_000,
   };
   return promised.filter((deed) => !forgotten.includes(deed) && !isKept[deed.kind](deed.name));
 }
