@@ -48,7 +48,8 @@ async function hear(stream: StreamInfo): Promise<number> {
   return hearPitch(new Float32Array(new Uint8Array(stdout).buffer), 48_000);
 }
 
-const runs = async () => (await world.asked('yt-dlp')).length;
+/** Without the downloads: on a slow machine an earlier test's song is being copied into the cache by now. */
+const runs = async () => (await world.asked('yt-dlp')).filter(({ path }) => !path.includes(' -o ')).length;
 
 test.runIf(inWorld)('a found song streams without yt-dlp, from wherever the listener jumps to', async () => {
   const search = { q: 'maren oriel low water', platform: 'ytmusic' };

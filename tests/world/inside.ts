@@ -97,6 +97,8 @@ function startControl(
         (error: unknown) => response.writeHead(500).end(String(error)),
       );
   });
+  // A test that was busy while its idle connection was closed would write into nothing.
+  server.keepAliveTimeout = 0;
   return new Promise((done) => server.listen(path, () => done(server)));
 }
 
