@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { inWorld, world } from '../tests/world/control';
+import { album } from './bench/album';
 import { lineOf, type Measure } from './bench/figure';
 import { firstHome } from './bench/first-home';
 import { firstSound } from './bench/first-sound';
@@ -19,6 +20,7 @@ const subjects: Record<string, Measure[]> = {
   streams,
   firstHome,
   firstSound,
+  album,
   longList,
   playing,
   memory,

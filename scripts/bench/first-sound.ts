@@ -76,7 +76,7 @@ declare global {
 }
 
 /** Before the page has built its sound. */
-function listenToOutput(): void {
+export function listenToOutput(): void {
   const connect = AudioNode.prototype.connect as (this: AudioNode, target: AudioNode) => AudioNode;
   AudioNode.prototype.connect = function (this: AudioNode, target: AudioNode) {
     if (target instanceof AudioDestinationNode) {
@@ -88,7 +88,7 @@ function listenToOutput(): void {
 }
 
 /** Once the player is silent. */
-async function pause(): Promise<void> {
+export async function pause(): Promise<void> {
   const samples = new Float32Array(1024);
   window.PlovikCore?.togglePlay();
   do {
@@ -98,7 +98,7 @@ async function pause(): Promise<void> {
 }
 
 /** Milliseconds from the next click to the first sound. */
-async function untilHeard(): Promise<number> {
+export async function untilHeard(): Promise<number> {
   const samples = new Float32Array(1024);
   let clickedAt = 0;
   addEventListener('click', () => (clickedAt = performance.now()), { capture: true, once: true });
@@ -109,7 +109,7 @@ async function untilHeard(): Promise<number> {
   return performance.now() - clickedAt;
 }
 
-async function playBare(address: string): Promise<number> {
+export async function playBare(address: string): Promise<number> {
   const audio = document.querySelector('audio');
   if (!audio) throw new Error('The page has no audio element');
   const begin = performance.now();

@@ -72,8 +72,9 @@ export async function extendSongRadio(): Promise<void> {
   else radio.exhausted = true;
 }
 
+/** The queue may have grown while the radio was asked, by the rest of an album for example. */
 function append(songs: QueuedTrack[]): void {
-  state.queue.push(...songs);
+  state.queue.push(...songs.filter((song) => !state.queue.some((entry) => isSameTrack(entry, song))));
   updateQueueBadge();
 }
 

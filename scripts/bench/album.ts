@@ -1,0 +1,59 @@
+import type { Page } from 'playwright-core';
+import { catalogue } from '../../tests/world/catalogue';
+import { world } from '../../tests/world/control';
+import { soundFile } from '../../tests/world/media';
+import { videoOf } from '../../tests/world/services/youtube-music';
+import { type Measure, median } from './figure';
+import { listenToOutput, pause, playBare, untilHeard } from './first-sound';
+import { withBarePage, withMusicPage } from './opened';
+
+const delay = 100;
+const ALBUMS = 9;
+const SOUND = 'https://sound.world.test';
+
+export const album: Measure[] = [
+  {
+    figures: [
+      {
+        label: `From a click on an album's song to its first sound, services answering after ${delay} ms`,
+        against: 'its three answers in a row (search, stream, sound in a bare audio element)',
+        aim: { atMost: 1.2 },
+      },
+    ],
+    take: () => withMusicPage((player) => withBarePage('<audio></audio>', (bare) => compare(player, bare))),
+  },
+];
+
+async function compare(player: Page, bare: Page): Promise<number[]> {
+  const { albums, videos } = catalogue();
+  const ours: number[] = [];
+  const plain: number[] = [];
+  await player.evaluate(listenToOutput);
+  // One album of each artist, whose second song has no upload that is refused.
+  const chosen = albums
+    .filter((one, index) => albums.findIndex(({ artist }) => artist === one.artist) === index)
+    .flatMap(({ songs }) => songs.slice(1, 2))
+    .filter((song) => videos.every((video) => video.song !== song || video.access === 'open'))
+    .slice(0, ALBUMS);
+  for (const song of chosen) {
+    // Made beforehand, so that nobody waits for the world's own work.
+    const file = await soundFile(song.pitch, videoOf(song).seconds, 'webm');
+    await world.trouble('*', { delay });
+    await world.trouble(new URL(SOUND).host, { delay, file, headers: { 'content-type': 'audio/webm' } });
+    const begin = performance.now();
+    for (const _ of ['search', 'stream']) await fetch(`${SOUND}/`, { method: 'HEAD' });
+    plain.push(performance.now() - begin + (await bare.evaluate(playBare, `${SOUND}/${song.id}`)));
+
+    await player.locator('#search-input').fill(song.album.artist.name);
+    await player.locator('#search-input').press('Enter');
+    await player.locator('#search-albums .sp-card', { hasText: song.album.title }).first().click();
+    const row = player.locator('#album-tracks-list .track-row', { hasText: song.title }).first();
+    await row.hover();
+    const heard = player.evaluate(untilHeard);
+    await row.dispatchEvent('click');
+    ours.push(await heard);
+    await player.evaluate(pause);
+  }
+  console.log('DEBUG', ours.map(Math.round), plain.map(Math.round));
+  return [median(ours) / median(plain)];
+}
