@@ -23,6 +23,14 @@ test.each([
   expect(await alternativeUploads(song(wanted))).toEqual(addresses);
 });
 
+test("another song of the artist never takes a song's place", async () => {
+  const uploads = [upload('a', 200, 'Artist - Ballad'), upload('b', 200, 'Artist - Song (Lyrics)')];
+  vi.mocked(directYoutubeSearch).mockResolvedValue(uploads);
+  vi.mocked(searchSoundcloud).mockResolvedValue(uploads);
+  expect(await alternativeUploads(song(200))).toEqual(['https://www.youtube.com/watch?v=b']);
+  expect(await soundcloudFallback(song(200))).toBe('sc/b');
+});
+
 test('a cover on YouTube is the last resort', async () => {
   const uploads = [upload('a', 200, 'Song (Karaoke)'), upload('b', 200, 'Song cover'), upload('c', 200)];
   vi.mocked(directYoutubeSearch).mockResolvedValue(uploads);
@@ -41,7 +49,7 @@ test.each([
     [upload('a', 200, 'Song (slowed)'), upload('b', 200, 'Sped-Up Song')],
     null,
   ],
-  ['words that only contain one', song(200), [upload('a', 200, 'Discovery')], 'sc/a'],
+  ['words that only contain one', song(200), [upload('a', 200, 'Song (Discovery)')], 'sc/a'],
   ['a remix of a remix', song(200, 'Song (Remix)'), [upload('a', 200, 'Song Remix')], 'sc/a'],
 ])('a SoundCloud upload: %s', async (_, wanted, found, taken) => {
   vi.mocked(searchSoundcloud).mockResolvedValue(found);

@@ -1,3 +1,4 @@
+import { scoreCandidate } from '../../shared/songs/track-match';
 import type { Track } from '../../shared/track';
 import { searchSoundcloud } from '../catalogue/soundcloud';
 import { directYoutubeSearch } from '../catalogue/youtube-page';
@@ -22,6 +23,7 @@ export async function alternativeUploads(song: Wanted): Promise<string[]> {
   const uploads = await directYoutubeSearch(query).catch(() => []);
   return uploads
     .filter(({ id, duration }) => id !== song.id && isAboutAsLong(song.duration, duration, 15, 0.12))
+    .filter((upload) => !isOtherSong(song, upload))
     .sort((a, b) => Number(isOtherVersion(song, a)) - Number(isOtherVersion(song, b)))
     .slice(0, 2)
     .map(({ id }) => watchAddress(id));
@@ -35,9 +37,15 @@ export async function soundcloudFallback(song: Wanted): Promise<string | null> {
     upload.url &&
     upload.duration > 31 && // previews last 30
     isAboutAsLong(song.duration, upload.duration, 12, 0.08) &&
+    !isOtherSong(song, upload) &&
     !isOtherVersion(song, upload);
   const uploads = await searchSoundcloud(query, 8, 'play').catch(() => []);
   return uploads.find(fits)?.url ?? null;
+}
+
+/** A search for one song also brings the artist's others, and some of them are as long. */
+function isOtherSong(song: Wanted, upload: Track): boolean {
+  return /[\p{L}\p{N}]/u.test(song.title) && scoreCandidate(song, upload).tSim < 0.5;
 }
 
 function isOtherVersion(song: Wanted, upload: Track): boolean {
