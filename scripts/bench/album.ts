@@ -8,7 +8,7 @@ import { listenToOutput, pause, playBare, untilHeard } from './first-sound';
 import { withBarePage, withMusicPage } from './opened';
 
 const delay = 100;
-const ALBUMS = 9;
+const ALBUMS = 7;
 const SOUND = 'https://sound.world.test';
 
 export const album: Measure[] = [
@@ -54,6 +54,5 @@ async function compare(player: Page, bare: Page): Promise<number[]> {
     ours.push(await heard);
     await player.evaluate(pause);
   }
-  console.log('DEBUG', ours.map(Math.round), plain.map(Math.round));
   return [median(ours) / median(plain)];
 }

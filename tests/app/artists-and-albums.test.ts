@@ -18,7 +18,7 @@ describe.skipIf(!inWorld)('artists and albums', () => {
     page = await app.openMusic();
   });
   afterAll(() => app?.close());
-  beforeEach(() => world.reset());
+  beforeEach(() => Promise.all([world.reset(), page.unrouteAll({ behavior: 'ignoreErrors' })]));
 
   const search = async (text: string) => {
     await page.locator('#search-input').fill(text);
@@ -69,7 +69,7 @@ describe.skipIf(!inWorld)('artists and albums', () => {
     await openAlbum('Salt Year');
     await page.evaluate(() => Object.assign(window.PlovikCore?.state ?? {}, { myWaveActive: true }));
     const release = await hold(/\/api\/search\?.*Coats/);
-    await page.locator('#btn-play-album').click();
+    await Promise.all([page.waitForRequest(/Coats/), page.locator('#btn-play-album').click()]);
     await page.locator('#playbar-title', { hasText: 'Salt Year' }).waitFor();
     expect(await page.evaluate(() => window.PlovikCore?.state.myWaveActive)).toBe(false);
     await page.locator('#btn-clear-queue').dispatchEvent('click');

@@ -44,9 +44,13 @@ export function playArtistSongs(tracks: readonly Track[]): void {
 export async function loadArtistAlbums(query: ArtistQuery, isLatest: () => boolean): Promise<void> {
   const [tabs, grid] = [byId('artist-tabs'), byId('artist-albums-grid')];
   tabs?.classList.add('hidden');
+  // Its place is kept meanwhile: most artists have albums, and the songs shouldn't move.
+  tabs?.setAttribute('aria-busy', 'true');
   grid?.replaceChildren();
   const answer = await api('GET /api/artist-albums', { query }).catch(() => null);
-  if (!isLatest() || !answer?.success || !answer.albums.length) return;
+  if (!isLatest()) return;
+  tabs?.removeAttribute('aria-busy');
+  if (!answer?.success || !answer.albums.length) return;
   const count = answer.albums.length;
   renderAlbumCards(grid, answer.albums, ({ year }) => [year]);
   I18N.text(byId('artist-albums-count'), count === 1 ? '1 album' : '{0} albums', [count]);
