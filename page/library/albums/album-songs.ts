@@ -62,9 +62,10 @@ export function showAlbumSongs(album: PageAlbum, songs: readonly AlbumTrack[]): 
 
 /** Once its upload is known the row stands for that, and is marked while it plays. */
 function rowOf(album: PageAlbum, song: AlbumTrack): Track {
-  const { id, url, platform } = foundAlbumTrack(album, song) ?? songByName(album, song);
+  const byName = songByName(album, song);
+  const { id, url, platform } = foundAlbumTrack(album, song) ?? byName;
   const inAlbum = { no: song.no, disc: song.disc, album: album.title ?? '', albumArtist: album.artist };
-  return { ...songByName(album, song), ...inAlbum, id, url, platform };
+  return { ...byName, ...inAlbum, id, url, platform };
 }
 
 function setColumn(next: Column | null): void {

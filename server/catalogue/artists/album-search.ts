@@ -41,7 +41,9 @@ export function rankAlbums(found: readonly Album[], text: string): Album[] {
   const real = found.filter(
     (album) => album.id && !isSingle(album) && (album.trackCount >= LEAST_SONGS || isEp(album)),
   );
-  return distinctAlbums(real, ({ title, artist }) => `${plainKey(title)}:${plainKey(artist)}`)
+  // A song with a guest names its album under both of their names.
+  const once = distinctAlbums(real, ({ id }) => id);
+  return distinctAlbums(once, ({ title, artist }) => `${plainKey(title)}:${plainKey(artist)}`)
     .map((album) => ({ album, score: scoreOf(album, text.toLowerCase()) }))
     .sort((a, b) => b.score - a.score)
     .slice(0, MOST_ALBUMS)

@@ -5,7 +5,7 @@ import { discographyOf } from './discography';
 import { albumOf } from './itunes';
 
 const release = (collectionName: string, more = {}) => ({
-  collectionId: 1,
+  collectionId: collectionName,
   collectionName,
   artistName: 'Kestrel',
   trackCount: 10,
@@ -22,6 +22,7 @@ test('a search keeps real albums, each once, the one that was named first', () =
     release('Hover', { collectionId: null }),
     release('Hover'),
     release('HOVER!'),
+    release('Hover', { artistName: 'Kestrel & Guest' }),
   ];
   expect(titles(rankAlbums(found.map(albumOf), 'Hover'))).toEqual([
     'Hover',
