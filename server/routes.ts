@@ -34,6 +34,9 @@ import {
   handleOfflineLibrary,
 } from './offline-library';
 import { handleImageProxy } from './pictures/image-proxy';
+import { handleLyrics, handleLyricsWords, handleSaveCustomLyrics } from './services/lyrics/lookup';
+import { handleI18nBatch } from './services/translation/interface-texts';
+import { handleTranslate } from './services/translation/lyrics-lines';
 import { handleLocalTrack } from './songs/local-track';
 import { prefetchTrack } from './songs/prefetch';
 import { handleTrackAnalysis } from './songs/song-analysis';
@@ -73,6 +76,12 @@ export const routes: Route[] = [
 
   { path: '/api/state', method: 'POST', serve: handleState },
   { path: '/api/lyrics-stream', serve: handleLyricsStream },
+
+  { path: '/api/lyrics', serve: handleLyrics },
+  { path: '/api/lyrics-words', serve: handleLyricsWords },
+  { path: '/api/save-custom-lyrics', method: 'POST', serve: handleSaveCustomLyrics },
+  { path: '/api/translate', method: 'POST', serve: handleTranslate },
+  { path: '/api/i18n-batch', serve: handleI18nBatch },
 
   { path: '/api/check-cache', serve: handleCheckCache },
   { path: '/api/offline-library', serve: handleOfflineLibrary },

@@ -103,10 +103,13 @@ export function writeJsonFile(file: string, value: unknown): boolean {
   }
 }
 
-/** Replaces the whole file in one step, so that a crash leaves the old contents or the new; or fails. */
 export function replaceJsonFile(file: string, value: unknown): void {
+  replaceFile(file, JSON.stringify(value, null, 2));
+}
+
+/** Replaces the whole file in one step, so that a crash leaves the old contents or the new; or fails. */
+export function replaceFile(file: string, text: string): void {
   if (untouchable.has(file)) throw new Error(`${path.basename(file)} couldn't be read and stays as it is`);
-  const text = JSON.stringify(value, null, 2);
   const fresh = `${file}.${process.pid}.tmp`;
   try {
     writeFileSync(fresh, text);

@@ -13,6 +13,10 @@ export const origins = {
   appleFeed: 'https://rss.marketingtools.apple.com',
   deezer: 'https://api.deezer.com',
   wikipedia: 'https://en.wikipedia.org',
+  lrclib: 'https://lrclib.net',
+  genius: 'https://genius.com',
+  netease: 'https://music.163.com',
+  translate: 'https://translate.googleapis.com',
   lastfmApi: 'https://ws.audioscrobbler.com',
   /** The latest release's files, each beside its project's checksum list. */
   ytDlpReleases: 'https://github.com/yt-dlp/yt-dlp/releases/latest/download',

@@ -66,6 +66,14 @@ export function lyricsOf(song: Song): SungLine[] {
   }));
 }
 
+/** The first word of a line is held for half of it, so that a test can tell these times from an even spread. */
+export function sungWords({ start, end, text }: SungLine): SungLine[] {
+  const words = text.split(' ');
+  const half = (end - start) / 2;
+  const endOf = (index: number) => (index < 0 ? start : start + half + (half * index) / (words.length - 1));
+  return words.map((text, index) => ({ text, start: endOf(index - 1), end: endOf(index) }));
+}
+
 export const plainLyrics = (song: Song): string =>
   lyricsOf(song)
     .map(({ text }) => text)

@@ -1,5 +1,5 @@
 import { catalogue, credit, type Song } from '../catalogue';
-import { lyricsOf, plainLyrics, type SungLine, syncedLyrics } from '../catalogue/lyrics';
+import { lyricsOf, plainLyrics, type SungLine, sungWords, syncedLyrics } from '../catalogue/lyrics';
 import { Finder, shareAsked, wordsOf } from '../catalogue/search';
 import { json, page, type Service } from '../web';
 
@@ -21,8 +21,13 @@ export const lrclib: Service = {
   answer({ path, query }) {
     const [title, artist] = [query.get('track_name') ?? '', query.get('artist_name') ?? ''];
     if (path === '/api/search')
-      return json(findSung(query.get('q') ?? `${title} ${artist}`).map(lrclibRecord));
+      return json(
+        findSung(query.get('q') ?? `${title} ${artist}`)
+          .flatMap(lrclibResults)
+          .slice(0, 20),
+      );
     if (path !== '/api/get') return undefined;
+    if (!title || !artist) return { status: 400, json: { code: 400, name: 'QueryError' } };
     const length = Number(query.get('duration') ?? 0);
     const song = findSung(`${title} ${artist}`).find(
       (song) =>
@@ -46,17 +51,40 @@ const lrclibRecord = (song: Song) => ({
   syncedLyrics: song.id % 5 ? syncedLyrics(song) : null,
 });
 
+/** People upload anything: the song's own record comes after a wordless one and another song of a longer name. */
+function lrclibResults(song: Song) {
+  const record = lrclibRecord(song);
+  return [
+    { ...record, instrumental: true, plainLyrics: null, syncedLyrics: null },
+    {
+      ...record,
+      trackName: `${song.title} Revisited`,
+      duration: song.seconds + 47.5,
+      plainLyrics: 'These are the words of another song',
+      syncedLyrics: '[00:01.00] These are the words of another song',
+    },
+    record,
+  ];
+}
+
 export const genius: Service = {
   hosts: ['genius.com'],
   answer({ path, query }) {
     if (path === '/api/search/song') {
-      const hits = findSung(query.get('q') ?? '').map((song) => ({
-        result: {
-          url: `https://genius.com/${song.id}-lyrics`,
-          title: song.title,
-          artist_names: song.artists.map(({ name }) => name).join(' & '),
-        },
-      }));
+      const hits = findSung(query.get('q') ?? '')
+        .flatMap((song) => [
+          {
+            url: `https://genius.com/${song.id}-traduccion-lyrics`,
+            title: `${credit(song)} - ${song.title} (Traducción al Español)`,
+            artist_names: 'Genius Traducciones al Español',
+          },
+          {
+            url: `https://genius.com/${song.id}-lyrics`,
+            title: song.title,
+            artist_names: song.artists.map(({ name }) => name).join(' & '),
+          },
+        ])
+        .map((result) => ({ type: 'song', result }));
       return json({ response: { sections: [{ type: 'song', hits }] } });
     }
     const song = catalogue().songs.find(({ id }) => path === `/${id}-lyrics`);
@@ -66,42 +94,48 @@ export const genius: Service = {
       verse.join('<br/>').replaceAll("'", '&#x27;'),
     );
     return page(`<!doctype html><title>${song.title} Lyrics</title>
-<div data-lyrics-container="true"><div data-exclude-from-selection="true">3 Contributors</div>[Verse 1]<br/>${verses[0]}</div>
+<div data-lyrics-container="true"><div data-exclude-from-selection="true"><button><div>3 Contributors</div></button><div><h2>${song.title} Lyrics</h2></div><div>A song about leaving… <span>Read More</span></div></div>[Verse 1]<br/>${verses[0]}</div>
 <div data-lyrics-container="true">[Chorus]<br/><a href="#note"><span>${verses[1]}</span></a></div>`);
   },
 };
 
 export const netease: Service = {
   hosts: ['music.163.com'],
-  answer({ path, query }) {
+  answer({ path, query, headers }) {
+    // It tells of its refusals with a 200.
+    if (!headers.referer?.startsWith('https://music.163.com'))
+      return json({ code: -460, message: 'Cheating' });
     if (path === '/api/search/get') {
-      const songs = findSung(query.get('s') ?? '').slice(0, Number(query.get('limit') ?? 8));
+      const songs = findSung(query.get('s') ?? '')
+        .flatMap((song) => {
+          const artists = song.artists.map(({ name }) => ({ name }));
+          const own = { id: song.id, name: song.title, duration: song.seconds * 1000 + 213, artists };
+          return [{ ...own, id: 1, artists: [{ name: '夜色翻唱' }] }, own];
+        })
+        .slice(0, Number(query.get('limit') ?? 8));
       return json({
-        result: {
-          songs: songs.map((song) => ({
-            id: song.id,
-            name: song.title,
-            duration: song.seconds * 1000,
-            artists: song.artists.map(({ name }) => ({ name })),
-          })),
-        },
+        code: 200,
+        result: songs.length ? { songs, songCount: songs.length } : { songCount: 0 },
       });
     }
     const song = catalogue().songs.find(({ id }) => String(id) === query.get('id'));
-    if (path !== '/api/song/lyric' || !song) return undefined;
-    const lines = ['{"t":0,"c":[{"tx":"Lyrics: "}]}', ...lyricsOf(song).map(wordTimedLine)];
-    return json({ code: 200, lrc: { lyric: syncedLyrics(song) }, yrc: { lyric: lines.join('\n') } });
+    if (path !== '/api/song/lyric') return undefined;
+    if (!song) return json({ code: 200, uncollected: true });
+    const lines = [...neteaseCredits, ...lyricsOf(song).map(wordTimedLine)];
+    const yrc = query.has('yv') ? { lyric: `${lines.join('\n')}\n` } : undefined;
+    return json({ code: 200, lrc: { lyric: syncedLyrics(song) }, yrc });
   },
 };
 
+const neteaseCredits = [
+  '{"t":0,"c":[{"tx":"Lyrics: "}]}',
+  '[0,1000](0,250,0)作(250,250,0)词(500,250,0): (750,250,0)Somebody',
+];
+
 /** NetEase's own form: every word with its start and length, in milliseconds. */
-function wordTimedLine({ start, end, text }: SungLine): string {
-  const words = text.split(' ');
-  const from = Math.round(start * 1000);
-  const length = Math.round((end - start) * 1000);
-  const each = Math.floor(length / words.length);
-  const sung = words.map(
-    (word, index) => `(${from + each * index},${each},0)${word}${index < words.length - 1 ? ' ' : ''}`,
-  );
-  return `[${from},${length}]${sung.join('')}`;
+function wordTimedLine(line: SungLine): string {
+  const times = ({ start, end }: SungLine) =>
+    `${Math.round(start * 1000)},${Math.round((end - start) * 1000)}`;
+  const words = sungWords(line).map((word) => `(${times(word)},0)${word.text}`);
+  return `[${times(line)}]${words.join(' ')}`;
 }

@@ -1,0 +1,81 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import type { LyricsSource } from '../../../shared/api';
+import { core, log } from '../../core';
+import { replaceFile } from '../../state-files';
+
+/** A song as the player shows it. */
+export interface SongName {
+  title: string;
+  artist: string;
+}
+
+/** Names the song's files. */
+export function lyricsKey({ title, artist }: SongName): string {
+  const name = [artist, title].map((text) => text.trim().toLowerCase()).join('\0');
+  return createHash('sha1').update(name).digest('hex').slice(0, 16);
+}
+
+/** The listener's own lyrics; empty where they were removed, null where there never were any. */
+export function readCustomLyrics(song: SongName): string | null {
+  return read(getCustomLyricsPath(song)) ?? (hasOlderNames(song) ? read(legacyCustomLyricsPath(song)) : null);
+}
+
+/** Fails where the file can't be written. */
+export function writeCustomLyrics(song: SongName, lyrics: string): void {
+  write(getCustomLyricsPath(song), lyrics);
+}
+
+/** A blank copy is what a crash or a full disk left behind: it counts as none. */
+export function readFetchedLyrics(song: SongName, source: LyricsSource): string | null {
+  const files = [getFetchedLyricsPath(song, source)];
+  if (source === 'lrclib' && hasOlderNames(song)) files.push(legacyFetchedLyricsPath(song));
+  return files.map(read).find((text) => text?.trim()) ?? null;
+}
+
+export function keepFetchedLyrics(song: SongName, source: LyricsSource, lyrics: string): void {
+  try {
+    write(getFetchedLyricsPath(song, source), lyrics);
+  } catch (error) {
+    log('warn', "[lyrics] a copy can't be written", error);
+  }
+}
+
+function getCustomLyricsPath(song: SongName): string {
+  return path.join(core.customLyricsDir, `${lyricsKey(song)}.lrc`);
+}
+
+function getFetchedLyricsPath(song: SongName, source: LyricsSource): string {
+  return path.join(core.lyricsDir, `${lyricsKey(song)}${source === 'genius' ? '_genius' : ''}.lrc`);
+}
+
+/** The names of earlier versions made "_" of every other letter, so that different songs shared one file. */
+function hasOlderNames({ title, artist }: SongName): boolean {
+  return /^\p{ASCII}*$/u.test(title + artist);
+}
+
+function legacyCustomLyricsPath({ title, artist }: SongName): string {
+  const name = `${artist || 'unknown'}_${title || 'untitled'}`.replace(/[^\w\s-]|\s+/g, '_');
+  return path.join(core.customLyricsDir, `${name.toLowerCase()}.lrc`);
+}
+
+function legacyFetchedLyricsPath({ title, artist }: SongName): string {
+  const name = `${artist}___${title}`.replace(/[^\w-]/g, '_');
+  return path.join(core.lyricsDir, `${name.toLowerCase()}.lrc`);
+}
+
+function read(file: string): string | null {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch (error) {
+    const isAbsent = ['ENOENT', 'ENAMETOOLONG'].includes((error as NodeJS.ErrnoException).code ?? '');
+    if (!isAbsent) log('warn', `[lyrics] ${path.basename(file)} can't be read`, error);
+    return null;
+  }
+}
+
+function write(file: string, lyrics: string): void {
+  mkdirSync(path.dirname(file), { recursive: true });
+  replaceFile(file, lyrics);
+}

@@ -1,0 +1,99 @@
+import type { LyricsAnswer, LyricsSource } from '../../../shared/api';
+import { BadRequest, readJsonBody, sendJson } from '../../answers';
+import type { Call, Query } from '../../api-server';
+import { log, trimCache } from '../../core';
+import {
+  keepFetchedLyrics,
+  lyricsKey,
+  readCustomLyrics,
+  readFetchedLyrics,
+  type SongName,
+  writeCustomLyrics,
+} from './files';
+import { MISS_MS } from './requests';
+import { fetchGeniusLyrics, fetchLyricsDirect, fetchNetEaseWords } from './sources';
+
+interface Song extends SongName {
+  /** Seconds; 0 where unknown. */
+  duration: number;
+}
+
+const SOURCES: readonly LyricsSource[] = ['lrclib', 'genius'];
+
+/** Lookups that run or have ended, by song and first source. Only a miss expires. */
+const lyricsCache = new Map<string, { answer: Promise<LyricsAnswer>; expires: number }>();
+
+export async function handleLyrics({ response, query }: Call): Promise<void> {
+  const first = query.source === 'genius' ? 'genius' : 'lrclib';
+  sendJson(response, 200, await sharedLookup(songOf(query), first, query.online !== '0'));
+}
+
+export async function handleSaveCustomLyrics({ request, response, query }: Call): Promise<void> {
+  const body = await readJsonBody(request, response);
+  if (!body) return;
+  if (typeof body.lyrics !== 'string') throw new BadRequest('No lyrics provided');
+  const song = songOf(query);
+  try {
+    writeCustomLyrics(song, body.lyrics);
+  } catch (error) {
+    log('error', "[lyrics] the listener's lyrics can't be saved", error);
+    return sendJson(response, 500, { success: false, error: (error as Error).message });
+  }
+  for (const source of SOURCES) lyricsCache.delete(cacheKey(song, source));
+  sendJson(response, 200, { success: true });
+}
+
+export async function handleLyricsWords({ response, query }: Call): Promise<void> {
+  const { title, artist, duration } = songOf(query);
+  const lines = await orNothing('netease', fetchNetEaseWords(title, artist, duration));
+  sendJson(response, 200, { success: lines !== null, lines: lines ?? [] });
+}
+
+function songOf({ title = '', artist = '', duration }: Query): Song {
+  return { title, artist, duration: Number.isFinite(Number(duration)) ? Number(duration) : 0 };
+}
+
+function cacheKey(song: SongName, first: LyricsSource): string {
+  return `${lyricsKey(song)}:${first}`;
+}
+
+/** A lookup enters the cache when it starts and never again, so that its end can't undo a save made meanwhile. */
+async function sharedLookup(song: Song, first: LyricsSource, online: boolean): Promise<LyricsAnswer> {
+  const key = cacheKey(song, first);
+  const known = lyricsCache.get(key);
+  if (known && known.expires > Date.now()) return known.answer;
+
+  const entry = { answer: lookUp(song, first, online), expires: Number.POSITIVE_INFINITY };
+  lyricsCache.set(key, entry);
+  trimCache(lyricsCache, 300);
+  const answer = await entry.answer;
+  if (!answer.lyrics && !answer.isCustom) entry.expires = online ? Date.now() + MISS_MS : 0;
+  return answer;
+}
+
+/** The listener's own lyrics; else, source by source, its saved copy or what it says now. Never fails. */
+async function lookUp(song: Song, first: LyricsSource, online: boolean): Promise<LyricsAnswer> {
+  const own = readCustomLyrics(song);
+  if (own !== null) return { success: true, lyrics: own, isCustom: true };
+  for (const source of new Set([first, ...SOURCES])) {
+    const lyrics = readFetchedLyrics(song, source) ?? (online ? await fetchAndKeep(song, source) : null);
+    if (lyrics) return { success: true, lyrics, isCustom: false };
+  }
+  return { success: true, lyrics: online ? null : '', isCustom: false };
+}
+
+async function fetchAndKeep(song: Song, source: LyricsSource): Promise<string | null> {
+  const { title, artist, duration } = song;
+  const asked =
+    source === 'genius' ? fetchGeniusLyrics(title, artist) : fetchLyricsDirect(title, artist, duration);
+  const lyrics = await orNothing(source, asked);
+  if (lyrics) keepFetchedLyrics(song, source, lyrics);
+  return lyrics;
+}
+
+function orNothing<T>(source: string, asked: Promise<T>): Promise<T | null> {
+  return asked.catch((error: unknown) => {
+    log('warn', `[lyrics] the answer of ${source} can't be read`, error);
+    return null;
+  });
+}
