@@ -38,6 +38,9 @@ async function compare(player: Page, bare: Page): Promise<number[]> {
   for (const song of chosen) {
     // Made beforehand, so that nobody waits for the world's own work.
     const file = await soundFile(song.pitch, videoOf(song).seconds, 'webm');
+    for (const video of videos.filter((one) => one.song === song && one.kind === 'video')) {
+      await soundFile(video.pitch, video.seconds, 'webm');
+    }
     await world.trouble('*', { delay });
     await world.trouble(new URL(SOUND).host, { delay, file, headers: { 'content-type': 'audio/webm' } });
     const begin = performance.now();
