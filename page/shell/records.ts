@@ -1,5 +1,6 @@
 /** Records that several page features share through `state`. */
 
+import type { TimedWord } from '../../shared/lyrics/timed-words';
 import type { Track } from '../../shared/track';
 
 export type ViewName =
@@ -69,13 +70,6 @@ export interface SoundPreset {
 }
 
 export type SleepTimer = { mode: 'end' } | { mode: 'minutes'; minutes: number; endsAt: number };
-
-export interface TimedWord {
-  text: string;
-  /** Seconds from the start of the song. */
-  start: number;
-  end: number;
-}
 
 export interface LyricLine {
   /** Seconds from the start of the song; -1 for a line without a time. */
