@@ -78,7 +78,7 @@ export class BrowserWindow extends EventEmitter {
 
   async loadFile(path: string, options?: { query?: Record<string, string>; hash?: string }): Promise<void> {
     await this.opened;
-    this.webContents.once('did-finish-load', () => this.emit('ready-to-show'));
+    // No `ready-to-show` follows: on Wayland Electron may never say it either.
     await this.webContents.loadFile(path, options);
   }
 

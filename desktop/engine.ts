@@ -76,6 +76,7 @@ export class Engine {
     const devtools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
     const page = await Promise.race([firstPage(devtools), gone]);
     gone.catch(() => {});
+    closeOtherPages(devtools, page);
     return new Engine(devtools, page, child);
   }
 
@@ -158,6 +159,22 @@ async function firstPage(devtools: DevTools): Promise<EnginePage> {
   const targetId = await found;
   const { sessionId } = await devtools.send('Target.attachToTarget', { targetId, flatten: true });
   return { targetId, sessionId: String(sessionId) };
+}
+
+/**
+ * The browser opens a dropped file in a window of its own, where it would share the pages' storage. Electron
+ * has no page that the host didn't ask for; here each new one is held before its first script, and closed.
+ */
+function closeOtherPages(devtools: DevTools, own: EnginePage): void {
+  const send = (method: string, params: Record<string, unknown>) =>
+    void devtools.send(method, params).catch(() => {});
+  devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const { targetId } = targetInfo as { targetId: string };
+    if (targetId !== own.targetId) send('Target.closeTarget', { targetId });
+    else if (sessionId !== own.sessionId) send('Target.detachFromTarget', { sessionId });
+  });
+  const filter = [{ type: 'page' }];
+  send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter });
 }
 
 /** The browser honours only the last switch of a name; lists of features have to be joined. */

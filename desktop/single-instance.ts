@@ -1,9 +1,9 @@
 import { spawnSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 /** What a second copy hands to the running one. */
 export interface SecondCopy {
@@ -20,25 +20,40 @@ const messenger = `
 
 export class SingleInstance {
   private server: Server | undefined;
+  /** Names the running copy's process, and the address at which it listens. */
   private readonly lockFile: string;
-  private readonly address: string;
+  private address = '';
 
   constructor(folder: string) {
-    mkdirSync(folder, { recursive: true });
     this.lockFile = join(folder, 'instance.lock');
-    const name = `selvo-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
-    this.address = process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`);
   }
 
-  /** Electron answers this call at once, so the running copy is asked through a short program. */
+  /** Electron answers this call at once, and with the same no when it can't write its lock down. */
   take(data: unknown, onSecondCopy: (copy: SecondCopy) => void): boolean {
     if (this.server) return true;
+    try {
+      this.address = privateAddress();
+      if (this.win(data)) this.listen(onSecondCopy);
+    } catch (error) {
+      console.error('[desktop] no lock:', (error as Error).message);
+    }
+    if (!this.server) removeAddress(this.address);
+    return this.server !== undefined;
+  }
+
+  private win(data: unknown): boolean {
+    mkdirSync(dirname(this.lockFile), { recursive: true });
     while (!this.claim()) {
-      if (this.isHeld() && this.tell(data)) return false;
+      const { pid, address } = this.holder();
+      if (isRunning(pid) && tell(address, data)) return false;
       // Its holder fell over.
       rmSync(this.lockFile, { force: true });
+      removeAddress(address);
     }
-    if (process.platform !== 'win32') rmSync(this.address, { force: true });
+    return true;
+  }
+
+  private listen(onSecondCopy: (copy: SecondCopy) => void): void {
     this.server = createServer({ allowHalfOpen: true }, (socket) => {
       let text = '';
       socket.setEncoding('utf8');
@@ -53,7 +68,6 @@ export class SingleInstance {
     });
     this.server.listen(this.address);
     this.server.unref();
-    return true;
   }
 
   release(): void {
@@ -61,12 +75,13 @@ export class SingleInstance {
     this.server.close();
     this.server = undefined;
     rmSync(this.lockFile, { force: true });
+    removeAddress(this.address);
   }
 
   /** Of two copies that start together, only one makes the file. */
   private claim(): boolean {
     try {
-      writeFileSync(this.lockFile, String(process.pid), { flag: 'wx' });
+      writeFileSync(this.lockFile, `${process.pid}\n${this.address}`, { flag: 'wx' });
       return true;
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
@@ -74,18 +89,43 @@ export class SingleInstance {
     }
   }
 
-  private isHeld(): boolean {
+  private holder(): { pid: number; address: string } {
     try {
-      process.kill(Number(readFileSync(this.lockFile, 'utf8')), 0);
-      return true;
+      const [pid, address = ''] = readFileSync(this.lockFile, 'utf8').split('\n');
+      return { pid: Number(pid), address };
     } catch {
-      return false;
+      return { pid: Number.NaN, address: '' };
     }
   }
+}
 
-  private tell(data: unknown): boolean {
-    const copy: SecondCopy = { argv: process.argv, cwd: process.cwd(), data };
-    const args = ['-e', messenger, this.address, JSON.stringify(copy)];
-    return spawnSync(process.execPath, args, { stdio: 'ignore' }).status === 0;
+/** One that no other user can guess or take first. The application's own folder may be too deep for a socket. */
+function privateAddress(): string {
+  if (process.platform === 'win32') return `\\\\.\\pipe\\selvo-${randomUUID()}`;
+  return join(mkdtempSync(join(tmpdir(), 'selvo-instance-')), 'socket');
+}
+
+function removeAddress(address: string): void {
+  if (basename(address) !== 'socket') return;
+  try {
+    rmSync(address, { force: true });
+    rmdirSync(dirname(address));
+  } catch {
+    // Gone already.
   }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+/** Through a short program, since the answer is needed at once. */
+function tell(address: string, data: unknown): boolean {
+  const copy: SecondCopy = { argv: process.argv, cwd: process.cwd(), data };
+  const args = ['-e', messenger, address, JSON.stringify(copy)];
+  return spawnSync(process.execPath, args, { stdio: 'ignore' }).status === 0;
 }

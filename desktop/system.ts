@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
@@ -100,15 +100,20 @@ export const shell = {
 };
 
 export const clipboard = {
+  /** Done when it returns, as in Electron; throws where the desktop has no program that does it. */
   writeText: (text: string): void => {
     const tool = process.env.WAYLAND_DISPLAY ? ['wl-copy'] : ['xclip', '-selection', 'clipboard'];
     const [program = '', ...args] = process.platform === 'darwin' ? ['pbcopy'] : tool;
-    const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore'] });
-    child.on('error', () => missing('the system clipboard'));
-    child.stdin.on('error', () => {});
-    child.stdin.end(text);
+    const { status } = spawnSync(program, args, {
+      input: text,
+      stdio: ['pipe', 'ignore', 'ignore'],
+      timeout: 3000,
+    });
+    if (status !== 0) throw new Error(`${program} is missing or has failed`);
   },
 };
+
+export const net = { fetch };
 
 interface MenuItem {
   label?: string;

@@ -1,23 +1,22 @@
-import { spawn } from 'node:child_process';
-import { dirname } from 'node:path';
-import { app, dialog, session } from 'electron';
+import { app, session } from 'electron';
 import { setUpCore } from '../server/core';
 import { SELVO_CONFIG } from '../shared/config';
 import { setUpFolders } from './folders/folders';
 import { moveOldDataDir, readStartupConfig } from './folders/platform';
 import { setUpLauncher } from './install/launcher';
 import { maybeSelfInstall, shouldOffer } from './install/self-install';
+import { endWithoutLock, giveUp } from './start/cannot-open';
 import { isCompanionRun, runCompanion } from './start/companion';
 import { startDebugOutput } from './start/debug-output';
 import { engineSwitches, parseSwitches } from './start/engine-switches';
 import { setUpFirstRun } from './start/first-run';
 import { deliverLink, setUpLinks } from './start/links';
+import { giveWayTo } from './start/restart';
 import { type CopyData, newerProgram } from './start/second-copy';
 import { failSmokeRun, isSmokeRun } from './start/smoke-run';
 import { undoBootTry } from './start/version-choice';
 import { appIconPath, setUpAppIcon } from './system/app-icon';
 import { setUpDiagnostics } from './system/diagnostics';
-import { trNative } from './system/dialogs';
 import { setUpFileDialogs } from './system/file-dialogs';
 import { log, logError } from './system/logger';
 import { keepMediaKeys, setUpMediaKeys } from './system/media-keys';
@@ -62,7 +61,7 @@ function runGUI(): void {
   if (process.platform === 'win32') app.setAppUserModelId('com.selvo.app');
   if (!holdSingleInstance()) {
     undoBootTry();
-    app.quit();
+    endWithoutLock();
     return;
   }
 
@@ -112,13 +111,7 @@ async function openOrExit(open: () => Promise<void>): Promise<void> {
       failSmokeRun();
       return;
     }
-    const reason = error instanceof Error ? error.message : String(error);
-    dialog.showErrorBox(
-      'SELVO',
-      `${trNative('SELVO cannot open.', 'SELVO ne peut pas s’ouvrir.')}\n${reason}`,
-    );
-    // Left running without a window, it would also keep every later start from opening one.
-    app.exit(1);
+    giveUp(error);
   }
 }
 
@@ -159,14 +152,7 @@ function holdSingleInstance(): boolean {
       return;
     }
     log('INFO', `SELVO ${program.version} opened while ${own.version} ran: switching to it`);
-    app.once('quit', () => {
-      const options = { cwd: dirname(program.file), detached: true, stdio: 'ignore' } as const;
-      spawn(program.file, program.args, options)
-        .on('error', () => {})
-        .unref();
-    });
-    app.releaseSingleInstanceLock();
-    app.quit();
+    giveWayTo(program.file, program.args);
   });
   return app.requestSingleInstanceLock(own);
 }

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -59,13 +60,12 @@ export async function buildIfChanged(): Promise<void> {
 export async function buildAll(choice: BuildChoice = {}): Promise<void> {
   // Made beforehand: two copies into a folder that isn't there yet get in each other's way.
   await Promise.all(
-    ['build/pages', 'build/assets/fonts', 'build/fonts'].map((folder) => mkdir(folder, { recursive: true })),
+    ['build/pages', 'build/assets/fonts'].map((folder) => mkdir(folder, { recursive: true })),
   );
   await Promise.all([
     buildHost(choice),
     buildPages(choice),
     copyFonts(),
-    copyBigLetters(),
     cp('desktop/first-page.html', 'build/desktop/first-page.html'),
     cp('assets', 'build/assets', { recursive: true }),
   ]);
@@ -77,18 +77,26 @@ async function build(options: BuildOptions): Promise<void> {
   await bundler.build(options);
 }
 
-function common({ release = false, updateKey = makerKey() }: BuildChoice): BuildOptions {
+function common({ release = false, updateKey = manifest().selvo.updateKey }: BuildChoice): BuildOptions {
   return {
     bundle: true,
     logLevel: 'warning',
     minify: release,
     sourcemap: release ? false : 'linked',
-    define: { SELVO_UPDATE_KEY: JSON.stringify(updateKey) },
+    define: {
+      SELVO_UPDATE_KEY: JSON.stringify(updateKey),
+      SELVO_RELEASE: JSON.stringify(release ? releaseRecord() : null),
+    },
   };
 }
 
-function makerKey(): string {
-  return JSON.parse(readFileSync('package.json', 'utf8')).selvo.updateKey;
+function manifest(): { version: string; selvo: { updateKey: string } } {
+  return JSON.parse(readFileSync('package.json', 'utf8'));
+}
+
+function releaseRecord(): { sha: string; version: string } {
+  const sha = spawnSync('git', ['rev-parse', 'HEAD'], { encoding: 'utf8' }).stdout?.trim();
+  return { sha: sha || 'unknown', version: manifest().version };
 }
 
 export async function buildHost(choice: BuildChoice, outdir = 'build'): Promise<void> {
@@ -167,14 +175,6 @@ async function iconSprite(isUsed: (name: string) => boolean | undefined): Promis
       }),
   );
   return `<svg id="icons" width="0" height="0" aria-hidden="true" style="position:absolute">${symbols.join('')}</svg>`;
-}
-
-/** The big letters of the terminal, where their renderer looks for them: beside the folder of the host. */
-async function copyBigLetters(): Promise<void> {
-  const fonts = ['console', 'simpleBlock', '3d', 'block'];
-  await Promise.all(
-    fonts.map((name) => cp(`node_modules/cfonts/fonts/${name}.json`, `build/fonts/${name}.json`)),
-  );
 }
 
 async function copyFonts(): Promise<void> {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { createPackage } from '@electron/asar';
 import { Arch, build, Platform } from 'electron-builder';
 import { SELVO_CONFIG } from '../shared/config';
+import { newer } from '../shared/version';
 import { buildAll } from './build';
 
 interface Installers {
@@ -51,7 +52,7 @@ async function gatherApp(): Promise<string> {
   await buildAll({ release: true });
   await rm('dist', { recursive: true, force: true });
   await mkdir('dist/app/build', { recursive: true });
-  for (const part of ['assets', 'fonts', 'host', 'pages']) {
+  for (const part of ['assets', 'host', 'pages']) {
     const filter = (path: string) => !path.endsWith('.map');
     await cp(join('build', part), join('dist/app/build', part), { recursive: true, filter });
   }
@@ -59,6 +60,9 @@ async function gatherApp(): Promise<string> {
     await readFile('package.json', 'utf8'),
   );
   const { minNative, minShell } = selvo;
+  // No installation could ever run it, not even its own.
+  if (newer(minNative, version))
+    throw new Error(`Version ${version} is below its own minNative ${minNative}.`);
   const manifest = {
     ...{ name, productName, version, description, author, license, main },
     // What an installation must have to run this version: the one who publishes it signs that too.
@@ -89,7 +93,7 @@ async function buildInstallers(
   const publish = server ? { provider: 'generic' as const, url: feed } : null;
   try {
     const targets = platforms[system].createTarget(kinds, arch);
-    const extend = { extends: 'electron-builder.json', directories: { output }, publish };
+    const extend = { extends: 'electron-builder.json', directories: { output }, publish, mac: macSigning() };
     await build({ targets, publish: 'never', config: extend });
     return null;
   } catch (error) {
@@ -98,6 +102,11 @@ async function buildInstallers(
     network = `Electron or a tool that it needs could not be fetched (${reason})`;
     return network;
   }
+}
+
+/** Without any signature macOS calls the application damaged. The hardened runtime needs a real one. */
+function macSigning(): { identity?: string; hardenedRuntime?: boolean } {
+  return process.env.CSC_LINK || process.env.CSC_NAME ? {} : { identity: '-', hardenedRuntime: false };
 }
 
 async function installersIn(folder: string): Promise<string[]> {

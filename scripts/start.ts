@@ -1,8 +1,8 @@
-import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { buildIfChanged } from './build';
+import { findElectron, readLinuxRights, whyNoSandbox } from './electron';
 import { ensurePrograms } from './programs';
 
 /** `npm start -- ARGUMENTS`: builds the application and opens it. */
@@ -13,7 +13,7 @@ export async function run(args: string[]): Promise<number> {
 
 /** Opens what was built: on Electron where its binary is to be had, else in an installed browser. */
 export async function open(args: string[]): Promise<number> {
-  const electron = findElectron();
+  const electron = await findElectron();
   if (electron) return await runElectron(electron, args);
   if (!ensurePrograms('browser')) return 1;
   // In this very process: another one would take its own time and memory.
@@ -24,7 +24,7 @@ export async function open(args: string[]): Promise<number> {
 }
 
 async function runElectron(electron: string, args: string[]): Promise<number> {
-  const child = spawn(electron, ['.', ...args], { stdio: 'inherit' });
+  const child = spawn(electron, ['.', ...sandboxSwitches(electron), ...args], { stdio: 'inherit' });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => child.kill(signal));
   return await new Promise((resolve) => {
     child.on('exit', (code) => resolve(code ?? 1));
@@ -35,26 +35,9 @@ async function runElectron(electron: string, args: string[]): Promise<number> {
   });
 }
 
-function findElectron(): string | undefined {
-  const folder = join('node_modules', 'electron');
-  const pathFile = join(folder, 'path.txt');
-  const binary = () =>
-    existsSync(pathFile) ? join(folder, 'dist', readFileSync(pathFile, 'utf8')) : undefined;
-  const found = binary();
-  if (found && existsSync(found)) return found;
-  if (process.env.CI) return undefined;
-  // The binary comes from outside the package registry; where that is closed, asking once is enough.
-  const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { version: string };
-  const tried = join('.cache', 'electron-tried');
-  if (existsSync(tried) && readFileSync(tried, 'utf8') === version) return undefined;
-  console.log('Fetching Electron (once)…');
-  const { status } = spawnSync(process.execPath, [join(folder, 'install.js')], {
-    stdio: 'ignore',
-    timeout: 90_000,
-  });
-  if (status === 0) return binary();
-  console.log('Electron could not be fetched; an installed browser shows the window instead.');
-  mkdirSync('.cache', { recursive: true });
-  writeFileSync(tried, version);
-  return undefined;
+function sandboxSwitches(electron: string): string[] {
+  const why = process.platform === 'linux' && whyNoSandbox(readLinuxRights(electron));
+  if (!why) return [];
+  console.log(`Electron's sandbox is off (--no-sandbox): ${why}.`);
+  return ['--no-sandbox'];
 }

@@ -1,23 +1,29 @@
-import { expect, test, vi } from 'vitest';
-import { type BigLetters, drawWord, sungWord } from './terminal-lyrics';
+import { stripVTControlCharacters } from 'node:util';
+import { expect, test } from 'vitest';
+import { drawWord, loadBigLetters, sungWord } from './terminal-lyrics';
 
 const size = { width: 80, height: 24 };
 
 test.each([
-  ['8 letters', 'mountain', 'block'],
-  ['10 letters', 'everything', '3d'],
-  ['12 letters', 'breathtaking', 'simpleBlock'],
-  ['17 letters', 'misunderstandings', 'console'],
-])('a word of %s fits in 80 columns', (_, word, font) => {
-  const letters = vi.fn<BigLetters>(() => ['', '  ', '\x1b[36m▄▀\x1b[39m', '▀▄']);
-  const drawn = drawWord(word, size, letters);
-  expect(letters).toHaveBeenCalledWith(word.toUpperCase(), font, 80);
-  expect(drawn).toBe(`\x1b[2J\x1b[H${'\n'.repeat(11)}\x1b[36m▄▀\x1b[39m\n▀▄\n`);
+  ['sea', 6],
+  ['everything', 6],
+  ['breathtaking', 5],
+  ['unforgettables', 5],
+  ['misunderstandings', 4],
+  ['supercalifragilisticexpialidocious', 1],
+])('“%s” fits in the middle of 80 columns, %i lines high', async (word, height) => {
+  const drawn = stripVTControlCharacters(drawWord(word, size, await loadBigLetters()));
+  const lines = drawn.split('\n').filter(Boolean);
+  expect(lines).toHaveLength(height);
+  const left = Math.min(...lines.map((line) => line.search(/\S/)));
+  const right = 80 - Math.max(...lines.map((line) => line.trimEnd().length));
+  expect(right).toBeGreaterThanOrEqual(0);
+  expect(Math.abs(left - right)).toBeLessThan(4);
 });
 
 test('a word from outside can’t steer the terminal', () => {
   const drawn = drawWord('\x1b]0;x\x07ni\x9bght\r\n', size, (word) => [word]);
-  expect(drawn).toBe(`\x1b[2J\x1b[H${'\n'.repeat(11)}0XNIGHT\n`);
+  expect(drawn).toBe(`\x1b[2J\x1b[H${'\n'.repeat(11)}${' '.repeat(36)}\x1b[1;36m0XNIGHT\x1b[0m\n`);
 });
 
 test('other scripts come in plain letters, and so does everything without the big ones', () => {
@@ -25,10 +31,7 @@ test('other scripts come in plain letters, and so does everything without the bi
   expect(drawWord('«Ночь»,', size, none)).toBe(
     `\x1b[2J\x1b[H${'\n'.repeat(11)}${' '.repeat(38)}\x1b[1;97mночь\x1b[0m\n`,
   );
-  const broken = () => {
-    throw new Error('no fonts');
-  };
-  expect(drawWord('night', size, broken)).toContain(`${' '.repeat(37)}\x1b[1;36mNIGHT\x1b[0m`);
+  expect(drawWord('night', size, none)).toContain(`${' '.repeat(37)}\x1b[1;36mNIGHT\x1b[0m`);
   expect(drawWord('(...)', size, none)).toBe('');
 });
 

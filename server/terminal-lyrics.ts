@@ -1,20 +1,20 @@
 import { get } from 'node:http';
-import { stripVTControlCharacters } from 'node:util';
 import { PORT } from './core';
 
 const RETRY_MS = 1500;
 const CLEAR = '\x1b[2J\x1b[H';
 const HIDE_CURSOR = '\x1b[?25l';
 const SHOW_CURSOR = '\x1b[?25h';
+const CYAN = '\x1b[1;36m';
+const BLUE = '\x1b[1;34m';
 
 export interface TerminalSize {
   width: number;
   height: number;
 }
 
-/** Draws a word in big letters; the lines may be none. */
-export type BigLetters = (word: string, font: Font, width: number) => string[];
-type Font = 'console' | 'simpleBlock' | '3d' | 'block';
+/** Draws a word in every size of big letters, the largest first. */
+export type BigLetters = (word: string) => string[];
 
 /** A program of its own: shows in a terminal, in big letters, the word that the running application sings. */
 export async function runTerminalLyrics(args: string[]): Promise<void> {
@@ -82,42 +82,33 @@ export function drawWord(sung: string, size: TerminalSize, bigLetters: BigLetter
     return `${CLEAR}${above}${indent}\x1b[1;97m${word.toLowerCase()}\x1b[0m\n`;
   }
   const lines = drawBig(word.toUpperCase(), size.width, bigLetters);
-  if (!lines.length) lines.push(`${indent}\x1b[1;36m${word.toUpperCase()}\x1b[0m`);
+  if (!lines.length) lines.push(`${indent}${CYAN}${word.toUpperCase()}\x1b[0m`);
   const above = '\n'.repeat(Math.max(0, Math.floor((size.height - lines.length) / 2)));
   return `${CLEAR}${above}${lines.join('\n')}\n`;
 }
 
+/** The largest drawing that fits, in the middle; no lines where none does. */
 function drawBig(word: string, width: number, bigLetters: BigLetters): string[] {
-  try {
-    return bigLetters(word, fontFor(word.length, width), width).filter((line) =>
-      stripVTControlCharacters(line).trim(),
-    );
-  } catch {
-    return [];
+  for (const drawing of bigLetters(word)) {
+    const lines = drawing.split('\n').filter((line) => line.trim());
+    const spare = width - Math.max(0, ...lines.map((line) => line.length));
+    if (spare < 0) continue;
+    const indent = ' '.repeat(Math.floor(spare / 2));
+    return lines.map((line, row) => `${indent}${row < lines.length / 2 ? CYAN : BLUE}${line}\x1b[0m`);
   }
+  return [];
 }
 
-/** The largest letters that fit; each font's letters have about one width. */
-function fontFor(length: number, width: number): Font {
-  if (5 * length > width) return 'console';
-  if (8 * length > width) return 'simpleBlock';
-  return 9 * length > width ? '3d' : 'block';
-}
-
-async function loadBigLetters(): Promise<BigLetters> {
-  try {
-    const found = await import('cfonts');
-    // An older kind of module, which arrives whole as the default.
-    const { render } = 'default' in found ? (found.default as typeof found) : found;
-    return (word, font, width) => {
-      const look = { font, align: 'center', colors: ['cyan', 'blue'], background: 'transparent' };
-      const spacing = { letterSpacing: 1, lineHeight: 1, spaceless: true, maxLength: width };
-      const drawn = render(word, { ...look, ...spacing }, false, 0, { width, height: 0 });
-      return drawn ? drawn.string.split('\n') : [];
-    };
-  } catch {
-    return () => [];
-  }
+export async function loadBigLetters(): Promise<BigLetters> {
+  // This form of the library reads no files: the letters are bundled with it.
+  const { default: figlet } = await import('figlet/browser');
+  const fonts = {
+    Big: await import('figlet/fonts/Big'),
+    Standard: await import('figlet/fonts/Standard'),
+    Small: await import('figlet/fonts/Small'),
+  };
+  for (const [name, font] of Object.entries(fonts)) figlet.parseFont(name, font.default);
+  return (word) => Object.keys(fonts).map((font) => figlet.textSync(word, { font }));
 }
 
 function leave(): void {

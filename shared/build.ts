@@ -1,2 +1,12 @@
-/** Which release this is. Release builds put their commit and version here; a local build has neither. */
-export const PLOVIK_BUILD: Readonly<{ sha: string; version?: string }> = { sha: 'dev' };
+interface Build {
+  sha: string;
+  version?: string;
+}
+
+/** Filled in by the bundler, for a release only. */
+declare const SELVO_RELEASE: Build | null | undefined;
+
+/** Which release the pages belong to. A local build has no version, so it never asks for page updates. */
+export const PLOVIK_BUILD: Readonly<Build> = (typeof SELVO_RELEASE === 'object' && SELVO_RELEASE) || {
+  sha: 'dev',
+};

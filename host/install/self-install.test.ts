@@ -10,6 +10,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { createPackage } from '@electron/asar';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { maybeSelfInstall, shouldOffer } from './self-install';
 
@@ -89,10 +90,14 @@ test('a refusal can be for good, until a newer version is opened', async () => {
   expect(await maybeSelfInstall()).toBe(false);
   expect(existsSync(installed())).toBe(false);
   expect(shouldOffer()).toBe(false);
-  const manifest = join(installed(), 'resources', 'app.asar', 'package.json');
-  write(manifest, '{"version":"2.10.0"}');
+  const install = async (version: string) => {
+    write(join(home.dir, version, 'a.js'), 'é');
+    write(join(home.dir, version, 'package.json'), JSON.stringify({ version }));
+    await createPackage(join(home.dir, version), join(installed(), 'resources', 'app.asar'));
+  };
+  await install('2.10.0');
   expect(shouldOffer()).toBe(false);
-  write(manifest, '{"version":"2.9.9"}');
+  await install('2.9.9');
   await maybeSelfInstall();
   expect(calls.messages[1]).toBe('Mettre SELVO à jour sur ce PC (2.9.9 → 2.10.0) ?');
 });

@@ -7,8 +7,9 @@ import { app, dialog, shell } from 'electron';
 // The usual module shows the application's archive as a folder, and would copy it as one.
 import { promises as plainFiles } from 'original-fs';
 import { newer } from '../../shared/version';
-import { readJsonObject } from '../folders/json-file';
 import { undoBootTry } from '../start/version-choice';
+import { attempt } from '../system/attempt';
+import { readFromArchive } from './archive-file';
 import { startMenuShortcut } from './launcher';
 import { appFile, removalCommand, stopCommand } from './windows-removal';
 
@@ -166,6 +167,7 @@ function isUpdate(): boolean {
 }
 
 function installedVersion(): string | null {
-  const manifest = readJsonObject(join(installDir(), 'resources', 'app.asar', 'package.json'));
+  const archive = join(installDir(), 'resources', 'app.asar');
+  const manifest = attempt(() => JSON.parse(readFromArchive(archive, 'package.json')), null);
   return typeof manifest?.version === 'string' ? manifest.version : null;
 }

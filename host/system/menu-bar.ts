@@ -1,9 +1,9 @@
 import { app, Menu, type MenuItemConstructorOptions, shell } from 'electron';
 
-/** macOS shows a menu bar; the other systems' windows have none. */
+/** macOS shows a menu bar; elsewhere Electron's own would stay hidden and still take Ctrl+R. */
 export function installMenuBar(server: string): void {
-  if (process.platform !== 'darwin') return;
-  Menu.setApplicationMenu(Menu.buildFromTemplate(menuBar(server, !app.isPackaged)));
+  const shows = process.platform === 'darwin';
+  Menu.setApplicationMenu(shows ? Menu.buildFromTemplate(menuBar(server, !app.isPackaged)) : null);
 }
 
 export function menuBar(server: string, isDevelopment: boolean): MenuItemConstructorOptions[] {

@@ -6,7 +6,7 @@ import { readStartupConfig, writeStartupConfig } from '../folders/platform';
 import { restart } from '../start/restart';
 import { appVersion } from '../window/pages';
 import { pickPath, trNative } from './dialogs';
-import { createPageErrorLog, logDir } from './logger';
+import { createPageErrorLog, logDir, logError } from './logger';
 
 /** Small services of the system that a page can't reach by itself. */
 export function setUpSystemChannels(): void {
@@ -15,8 +15,13 @@ export function setUpSystemChannels(): void {
     if (isSignInPage(address)) void shell.openExternal(address);
   });
   handle('copy-text', (text) => {
-    clipboard.writeText(text);
-    return true;
+    try {
+      clipboard.writeText(text);
+      return true;
+    } catch (error) {
+      logError('Nothing was copied', error);
+      return false;
+    }
   });
   handle('pick-media', async () => {
     const name = trNative('Images and videos', 'Images et vidéos');

@@ -1,5 +1,6 @@
 import { app, type BrowserWindow, Menu, type NativeImage, nativeImage, Tray } from 'electron';
 import { handle } from '../bridge/handle';
+import { hideWindow } from '../window/full-screen';
 import { mainWindow, push, showMainWindow } from '../window/main-window';
 import { trNative } from './dialogs';
 
@@ -30,7 +31,8 @@ export function showTray(picturePath: string): void {
         { label: trNative('Quit', 'Quitter'), click: () => app.quit() },
       ]),
     );
-    tray.on('click', toggleWindow);
+    // On macOS the same click opens the menu.
+    if (process.platform !== 'darwin') tray.on('click', toggleWindow);
   } catch (error) {
     tray = undefined;
     console.error('Tray creation failed:', error);
@@ -45,12 +47,12 @@ export function showTrayPicture(picture: NativeImage): void {
 export function hideOnClose(window: BrowserWindow, event: { preventDefault: () => void }): void {
   if (!hidesOnClose || !tray || isQuitting) return;
   event.preventDefault();
-  window.hide();
+  hideWindow(window);
 }
 
 function toggleWindow(): void {
   const window = mainWindow();
-  if (window?.isVisible()) window.hide();
+  if (window?.isVisible()) hideWindow(window);
   else showMainWindow();
 }
 

@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip } from 'node:zlib';
+import { net } from 'electron';
 // The usual module shows archives as folders.
 import { createWriteStream, promises as files } from 'original-fs';
 import type { SignedFile } from '../../shared/signed-update';
@@ -12,7 +13,8 @@ const SILENCE_MS = 60_000;
 
 /** The maker's server's own answer: caches on the way would hide a new version. */
 export async function askMaker(address: string, signal = AbortSignal.timeout(SILENCE_MS)): Promise<Response> {
-  const answer = await fetch(address, { headers: { 'cache-control': 'no-cache' }, signal });
+  // Unlike Node's own, this way knows the system's proxy and certificates.
+  const answer = await net.fetch(address, { headers: { 'cache-control': 'no-cache' }, signal });
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   return answer;
 }

@@ -12,7 +12,9 @@ const updater = vi.hoisted(() => ({
   downloadUpdate: vi.fn(),
   quitAndInstall: vi.fn(),
 }));
+const net = vi.hoisted(() => ({ fetch: vi.fn() }));
 vi.mock('electron', () => ({
+  net,
   app: { isPackaged: true },
   session: { fromPartition: () => ({ webRequest: { onBeforeRequest: () => {} } }) },
 }));
@@ -114,7 +116,7 @@ beforeEach(() => {
 afterEach(() => rmSync(dirname(path), { recursive: true, force: true }));
 
 function publish(version: string): void {
-  vi.stubGlobal('fetch', async () => Response.json(list(version, releaseFile(version))));
+  net.fetch.mockImplementation(async () => Response.json(list(version, releaseFile(version))));
 }
 
 test('installs only the installer that was signed', async () => {

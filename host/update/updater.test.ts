@@ -13,7 +13,7 @@ import type { BootState } from '../start/version-choice';
 import { Updater, type UpdaterOptions } from './updater';
 
 await vi.hoisted(async () => (await import('../../tests/maker')).trustMaker());
-vi.mock('electron', () => ({}));
+vi.mock('electron', () => ({ net: { fetch } }));
 vi.mock('original-fs', () => import('node:fs'));
 
 const running = '2.2.0';

@@ -68,6 +68,17 @@ test('lyrics take room below, and above where the screen ends', () => {
   expect(window.bounds).toMatchObject({ y: 640, height: 160 });
 });
 
+test('on macOS it shrinks only once full screen has been left', () => {
+  const system = vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  const once = vi.fn();
+  Object.assign(window, { once, isFullScreen: () => true });
+  expect(toggle()).toBe(true);
+  system.mockRestore();
+  expect(window.bounds).toEqual(place);
+  once.mock.calls.find(([event]) => event === 'leave-full-screen')?.[1]();
+  expect(window.bounds).toMatchObject({ width: 380, height: 160 });
+});
+
 test('a new window is no mini player', () => {
   toggle();
   held.window = new FakeWindow({ ...place });

@@ -1,6 +1,7 @@
 import { type BrowserWindow, screen } from 'electron';
 import type { Rect } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
+import { afterFullScreen } from './full-screen';
 import { mainWindow } from './main-window';
 import { clampBounds, minimumSize } from './window-bounds';
 import { workAreas } from './window-state';
@@ -46,8 +47,14 @@ function enterMini(window: BrowserWindow): void {
   const wasMaximized = window.isMaximized();
   const isFullScreen = window.isFullScreen();
   const bounds = wasMaximized || isFullScreen ? window.getNormalBounds() : window.getBounds();
-  mini = { window, bounds, wasMaximized };
-  if (isFullScreen) window.setFullScreen(false);
+  const entered = { window, bounds, wasMaximized };
+  mini = entered;
+  afterFullScreen(window, () => {
+    if (mini === entered) shrink(entered);
+  });
+}
+
+function shrink({ window, wasMaximized }: Mini): void {
   if (wasMaximized) window.unmaximize();
   window.setMinimumSize(miniMinimum.width, miniMinimum.height);
   window.setSize(miniSize.width, miniSize.height);

@@ -64,6 +64,8 @@ async function createWindow(): Promise<void> {
       contextIsolation: true,
       sandbox: true,
       nodeIntegration: false,
+      // A dropped file would open as a page that shares our storage.
+      navigateOnDragDrop: false,
       spellcheck: false,
       autoplayPolicy: 'no-user-gesture-required',
     },
@@ -74,11 +76,17 @@ async function createWindow(): Promise<void> {
   recoverLostPage(window);
   followWindow(window);
 
-  window.once('ready-to-show', () => {
+  let shown = false;
+  const show = () => {
+    if (shown) return;
+    shown = true;
     if (isMaximized) window.maximize();
     else window.setBounds(bounds);
     window.show();
-  });
+  };
+  window.once('ready-to-show', show);
+  // On Wayland a hidden window may never be painted, and then it is never ready.
+  window.webContents.once('did-finish-load', show);
   window.webContents.once('did-finish-load', () => confirmBootTry(appVersion()));
   // Not `did-finish-load`: while that is told, the page still counts as loading.
   window.webContents.on('did-stop-loading', () => void handOverLink());

@@ -1,4 +1,4 @@
-import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import { type ChildProcessByStdio, spawn, spawnSync } from 'node:child_process';
 import { constants, setPriority } from 'node:os';
 import type { Readable } from 'node:stream';
 
@@ -9,6 +9,7 @@ const GRACE_MS = 1000;
 
 const running = new Set<Program>();
 let endsWithUs = false;
+let exiting = false;
 
 export interface ProgramOptions {
   env?: NodeJS.ProcessEnv;
@@ -47,7 +48,7 @@ export class Program {
     });
     // Whoever starts a program may wait for it later.
     this.ended.catch(() => {});
-    if (!endsWithUs) process.once('exit', killAllPrograms);
+    if (!endsWithUs) process.once('exit', killAtExit);
     endsWithUs = true;
   }
 
@@ -87,7 +88,10 @@ export class Program {
     const { pid } = this.child;
     if (!pid || !running.has(this)) return;
     if (onWindows) {
-      spawn('taskkill', ['/pid', String(pid), '/T', '/F'], { windowsHide: true }).on('error', () => {});
+      const args = ['/pid', String(pid), '/T', '/F'];
+      // Windows ends our own children with us, before taskkill could find theirs.
+      if (exiting) spawnSync('taskkill', args, { windowsHide: true });
+      else spawn('taskkill', args, { windowsHide: true }).on('error', () => {});
       return;
     }
     try {
@@ -101,6 +105,11 @@ export class Program {
     clearTimeout(this.killTimer);
     running.delete(this);
   }
+}
+
+function killAtExit(): void {
+  exiting = true;
+  killAllPrograms();
 }
 
 /** Leaves nothing behind when the application ends. */

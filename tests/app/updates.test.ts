@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { version } from '../../package.json';
 import { inWorld, world } from '../world/control';
 import { Application, homeEnvironment } from './application';
 import { install, publish, updatesOn } from './releases';
@@ -44,11 +45,11 @@ describe.skipIf(!inWorld)('new versions', () => {
   const search = (page: Page) => row(page).getByRole('button', { name: 'Rechercher' }).click();
 
   test('a signed one is offered, and a restart brings the application back as that version', async () => {
-    await publish(installed, '0.2.0');
+    await publish(installed, '90.2.0');
     const page = await open();
-    await row(page).getByText('SELVO 0.1.0').waitFor();
+    await row(page).getByText(`SELVO ${version}`).waitFor();
     await search(page);
-    await row(page).getByText('SELVO 0.2.0 est prête').waitFor();
+    await row(page).getByText('SELVO 90.2.0 est prête').waitFor();
 
     // Until then, a clicked link still reaches this window, and starting the program for it counts for nothing.
     const link = page.evaluate(
@@ -61,7 +62,7 @@ describe.skipIf(!inWorld)('new versions', () => {
 
     await page.locator('.update-card').getByRole('button', { name: 'Redémarrer' }).click();
     const again = await openUpdates(await app.restarted());
-    await row(again).getByText('SELVO 0.2.0').waitFor();
+    await row(again).getByText('SELVO 90.2.0').waitFor();
     await search(again);
     await row(again).getByText('À jour').waitFor();
 
@@ -71,7 +72,7 @@ describe.skipIf(!inWorld)('new versions', () => {
   });
 
   test('one byte changed on the way, and nothing becomes ready', async () => {
-    await publish(installed, '0.2.0', { changedByte: true });
+    await publish(installed, '90.2.0', { changedByte: true });
     const page = await open();
     await search(page);
     await row(page).getByText('Le site ne répond pas pour l’instant').waitFor();
@@ -79,12 +80,12 @@ describe.skipIf(!inWorld)('new versions', () => {
   });
 
   test('one that opens no window is started twice, then the installed one runs again', async () => {
-    await publish(installed, '0.2.0', {
+    await publish(installed, '90.2.0', {
       code: "require('electron').app.once('ready', () => process.exit(7));",
     });
     const page = await open();
     await search(page);
-    await row(page).getByText('SELVO 0.2.0 est prête').waitFor();
+    await row(page).getByText('SELVO 90.2.0 est prête').waitFor();
     await app.quit();
 
     for (let time = 0; time < 2; time++) {
@@ -98,9 +99,9 @@ describe.skipIf(!inWorld)('new versions', () => {
     }
 
     const back = await open(app.home);
-    await row(back).getByText('SELVO 0.1.0').waitFor();
+    await row(back).getByText(`SELVO ${version}`).waitFor();
     await search(back);
     await row(back).getByText('À jour').waitFor();
-    expect(await world.asked('selvo.world.test/api/maj/pc-0.2.0.asar.gz')).toHaveLength(1);
+    expect(await world.asked('selvo.world.test/api/maj/pc-90.2.0.asar.gz')).toHaveLength(1);
   });
 });

@@ -1,0 +1,27 @@
+import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { triedLately, whyNoSandbox } from './electron';
+
+test.each([
+  ['an ordinary user', {}, true],
+  ['root', { isRoot: true, hasSandboxHelper: true }, false],
+  ['no user namespaces', { hasUserNamespaces: false }, false],
+  ['none, but the helper', { hasUserNamespaces: false, hasSandboxHelper: true }, true],
+])('the sandbox with %s', (_, rights, stays) => {
+  const why = whyNoSandbox({ isRoot: false, hasUserNamespaces: true, hasSandboxHelper: false, ...rights });
+  expect(why === null).toBe(stays);
+});
+
+test('a failed download is tried again after a day', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'selvo-mark-'));
+  const mark = join(folder, 'tried');
+  expect(triedLately(mark)).toBe(false);
+  writeFileSync(mark, '');
+  expect(triedLately(mark)).toBe(true);
+  const yesterday = new Date(Date.now() - 25 * 60 * 60_000);
+  utimesSync(mark, yesterday, yesterday);
+  expect(triedLately(mark)).toBe(false);
+  rmSync(folder, { recursive: true });
+});

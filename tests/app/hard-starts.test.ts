@@ -1,0 +1,89 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { inWorld } from '../world/control';
+import { Application, startIn } from './application';
+
+const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
+const newHome = () => mkdtempSync(join(tmpdir(), 'selvo-'));
+
+test.runIf(inWorld)('a start on a full disk says why nothing opens', async () => {
+  const home = newHome();
+  execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=4k', 'tmpfs', home]);
+  try {
+    writeFileSync(join(home, 'filler'), Buffer.alloc(4096));
+    const start = startIn(home, 'sh', '-c', `exec "${process.execPath}" build/desktop/run.js 2>&1`);
+    let said = '';
+    start.stdout?.on('data', (text) => {
+      said += text;
+    });
+    const [code] = await once(start, 'close');
+    expect(said).toContain('The disk is full.');
+    expect(code).toBe(1);
+  } finally {
+    execFileSync('umount', ['--lazy', home]);
+    rmSync(home, { recursive: true });
+  }
+});
+
+describe.skipIf(!inWorld)('on an unkind desktop', () => {
+  let app: Application;
+  let page: Page;
+  let shared: string;
+
+  beforeAll(async () => {
+    const home = newHome();
+    shared = mkdtempSync(join(tmpdir(), 's-'));
+    const tools = join(home, 'tools');
+    mkdirSync(tools);
+    writeFileSync(join(tools, 'xclip'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
+    app = await Application.launch({ home, env: { TMPDIR: shared, PATH: `${tools}:${process.env.PATH}` } });
+    page = await app.openMusic();
+  });
+  afterAll(async () => {
+    await app?.close();
+    rmSync(shared, { recursive: true, force: true });
+  });
+
+  test('nothing of ours lies open in the folder that all users share', () => {
+    const ours = readdirSync(shared).filter((name) => name.startsWith('selvo-'));
+    expect(ours.map((name) => statSync(join(shared, name)).mode)).toEqual([0o40700]);
+  });
+
+  test('the diagnostics reach the clipboard although its program fails', async () => {
+    await page.locator('#btn-copy-diagnostics').dispatchEvent('click');
+    await page.getByText('Diagnostics copied').waitFor();
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^SELVO \d/);
+  });
+
+  test('a page that the host didn’t open is closed before it can read the storage', async () => {
+    const file = join(app.home, 'dropped.html');
+    writeFileSync(file, "<script>localStorage.setItem('read', 'yes')</script>");
+    const session = await page.context().newCDPSession(page);
+    // What the browser does with a dropped file.
+    const { targetId } = await session.send('Target.createTarget', { url: pathToFileURL(file).href });
+    const open = async () => (await session.send('Target.getTargets')).targetInfos.map((one) => one.targetId);
+    await eventually(open).not.toContain(targetId);
+    expect(await page.evaluate(() => localStorage.getItem('read'))).toBeNull();
+  });
+
+  test('an open dialog can be clicked where it lies over the title bar', async () => {
+    const regions = await page.evaluate(() =>
+      [...document.querySelectorAll('.modal-backdrop')].map((layer) =>
+        getComputedStyle(layer).getPropertyValue('app-region'),
+      ),
+    );
+    expect(new Set(regions)).toEqual(new Set(['no-drag']));
+  });
+
+  test('the window was shown, though nobody said that it is ready to', async () => {
+    // The tray's icon hides only a window that shows.
+    app.process.send?.({ tray: '' });
+    await eventually(async () => (await app.windowBounds()).windowState).toBe('minimized');
+  });
+});
