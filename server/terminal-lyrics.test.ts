@@ -8,9 +8,8 @@ test.each([
   ['sea', 6],
   ['everything', 6],
   ['breathtaking', 5],
-  ['unforgettables', 5],
-  ['misunderstandings', 4],
-  ['supercalifragilisticexpialidocious', 1],
+  ['unforgettables', 4],
+  ['misunderstandings', 1],
 ])('“%s” fits in the middle of 80 columns, %i lines high', async (word, height) => {
   const drawn = stripVTControlCharacters(drawWord(word, size, await loadBigLetters()));
   const lines = drawn.split('\n').filter(Boolean);

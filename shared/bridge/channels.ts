@@ -85,7 +85,7 @@ export const channels = {
   'selvo-update-download': { kind: 'message', from: 'page', args: [] },
 
   'open-external': { kind: 'message', from: 'page', args: [text] },
-  'copy-text': { kind: 'request', from: 'page', args: [givenText], answer: gives<true>() },
+  'copy-text': { kind: 'request', from: 'page', args: [givenText], answer: gives<boolean>() },
   'pick-media': { kind: 'request', from: 'page', args: [], answer: gives<string | null>() },
   'import-audio-files': {
     kind: 'request',

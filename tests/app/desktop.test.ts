@@ -114,7 +114,7 @@ describe.skipIf(!inWorld)('on the desktop', () => {
     await page.waitForFunction(() => 'PlovikCore' in window);
     await eventually(() => screen).toContain('Awaiting');
     await sing('night');
-    await eventually(() => screen).toContain('|_____|');
+    await eventually(() => screen).toContain('|_| \\_|');
     terminal.kill('SIGINT');
     terminal.kill();
     await once(terminal, 'exit');
