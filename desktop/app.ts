@@ -40,6 +40,7 @@ class App extends EventEmitter {
   private instance: SingleInstance | undefined;
   private engine: Engine | undefined;
   private next: RelaunchOptions | undefined;
+  private ready = false;
   private ending = false;
   private quitting = false;
   private gpuStatus: Record<string, string> = {};
@@ -68,9 +69,11 @@ class App extends EventEmitter {
     session.defaultSession.engine = engine;
     useEngine(engine, () => this.windowClosed());
     this.emit('ready');
+    this.ready = true;
     this.markReady();
   }
 
+  isReady = (): boolean => this.ready;
   whenReady = (): Promise<void> => this.readiness;
   getVersion = (): string => manifest.version;
   getName = (): string => manifest.productName;

@@ -9,6 +9,7 @@ import { app } from './app';
 import { unpacked } from './archive';
 import { BrowserWindow } from './browser-window';
 import { ipcMain } from './ipc';
+import { createSafeStorage } from './safe-storage';
 import { session } from './session';
 import {
   clipboard,
@@ -40,6 +41,7 @@ const electron = {
   nativeTheme,
   net,
   powerMonitor,
+  safeStorage: createSafeStorage(() => app.isReady()),
   screen,
   session,
   shell,

@@ -5,6 +5,15 @@ import { SELVO_CONFIG } from '../shared/config';
 
 export type LogLevel = 'error' | 'warn' | 'info';
 
+/** The system's encryption of short texts. */
+export interface SafeStorage {
+  isEncryptionAvailable(): boolean;
+  /** Only on Linux. */
+  getSelectedStorageBackend?(): string;
+  encryptString(text: string): Buffer;
+  decryptString(bytes: Buffer): string;
+}
+
 /** What the server needs of the process it runs in. Only the data folder has no default. */
 export interface CoreOptions {
   dataDir: string;
@@ -18,9 +27,12 @@ export interface CoreOptions {
   programDirs?: string[];
   /** A program that yt-dlp can run scripts with, and the variables that make it one. */
   scriptRuntime?: { kind: string; path: string; env: Record<string, string> };
+  /** Without it no login outlives the run. */
+  safeStorage?: SafeStorage;
 }
 
-export interface Core extends Required<Omit<CoreOptions, 'scriptRuntime'>> {
+export interface Core extends Required<Omit<CoreOptions, 'scriptRuntime' | 'safeStorage'>> {
+  safeStorage?: SafeStorage;
   scriptRuntime: CoreOptions['scriptRuntime'];
   cacheDir: string;
   lyricsDir: string;

@@ -1,11 +1,12 @@
 import type { Album, AlbumWithTracks, ArtistMatch, ArtistPage, ArtistQuery } from './artists-and-albums';
+import type { ImportResult, SpotifyLibraryResult } from './imports';
 import type { WordTimedLine } from './lyrics/timed-words';
 import type { DiscoverFeed, HotPicks, VibeProfile, VibeRequest } from './recommendations';
 import type { Platform, Track } from './track';
 
 /**
  * The local API, route by route: what a request carries and what answers it. The server's route table and the
- * page's `api()` are both typed from here. Every path but the event feed needs the run's access token.
+ * page's `api()` are both typed from here. Every path but the event feed and Spotify's way back needs the run's access token.
  */
 export interface ApiRoutes {
   'GET /api/search': {
@@ -55,6 +56,27 @@ export interface ApiRoutes {
   'POST /api/i18n-batch': {
     body: { target: string; texts: readonly string[] };
     answer: { success: true; translations: (string | null)[]; complete: boolean } | Failure;
+  };
+
+  'GET /api/spotify-import': { query: { url: string }; answer: ImportResult };
+  'GET /api/apple-import': { query: { url: string }; answer: ImportResult };
+  'GET /api/yandex-import': { query: { url: string }; answer: ImportResult };
+  /** YouTube, YouTube Music and SoundCloud: their songs play as they are. */
+  'GET /api/playlist-import': { query: { url: string }; answer: ImportResult<Track> };
+
+  'GET /api/spotify-auth-start': {
+    query: { clientId: string };
+    answer: { success: true; url: string; redirectUri: string } | Failure;
+  };
+  /** Where Spotify sends the system's browser back to. */
+  'GET /api/spotify-callback': { query: { state: string; code?: string; error?: string }; answer: Bytes };
+  /** There can be an `error` beside a working login, when it couldn't be saved. */
+  'GET /api/spotify-status': { answer: { connected: boolean; error: string } };
+  'GET /api/spotify-logout': { answer: Done | Failure };
+  /** '1' asks for that part. */
+  'GET /api/spotify-library': {
+    query: { likes?: '0' | '1'; playlists?: '0' | '1' };
+    answer: SpotifyLibraryResult | Failure;
   };
 
   'GET /api/check-cache': {

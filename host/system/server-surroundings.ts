@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { app } from 'electron';
+import { app, safeStorage } from 'electron';
 import type { CoreOptions } from '../../server/core';
 import { downloadDir } from '../folders/folders';
 import { dataDir } from '../folders/platform';
@@ -13,6 +13,7 @@ export function serverSurroundings(): CoreOptions {
     dataDir: dataDir(),
     downloadDir,
     log,
+    safeStorage,
     appVersion: appVersion(),
     localeCountry: () => app.getLocaleCountryCode(),
     programDirs: [...(resources ? [join(resources, 'bin')] : []), join(appRoot, 'bin')],

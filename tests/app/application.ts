@@ -186,6 +186,7 @@ export function homeEnvironment(home: string): Record<string, string> {
     XDG_CONFIG_HOME: join(home, 'config'),
     XDG_DATA_HOME: join(home, 'data'),
     XDG_CACHE_HOME: join(home, 'cache'),
+    XDG_STATE_HOME: join(home, 'state'),
     PLOVIK_DATA_DIR: join(home, 'selvo'),
   };
 }

@@ -1,0 +1,65 @@
+/**
+ * Logins to outside services, as JSON under the system's encryption, in the data folder. All of it is
+ * synchronous, so that no late write can bring back a login after its logout.
+ */
+
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { core, log, type SafeStorage } from '../core';
+
+type SecretFile = 'spotify-auth.enc' | 'lastfm-auth.enc';
+
+function usableStorage(): SafeStorage | undefined {
+  const storage = core.safeStorage;
+  if (!storage?.isEncryptionAvailable()) return undefined;
+  // Without a keyring Linux "encrypts" with a password that everybody knows.
+  const isPlain = process.platform === 'linux' && storage.getSelectedStorageBackend?.() === 'basic_text';
+  return isPlain ? undefined : storage;
+}
+
+/** Where this is false, logins last until the application quits. It may turn true later in a run. */
+export function canStoreSecrets(): boolean {
+  return usableStorage() !== undefined;
+}
+
+/** What was stored; undefined when nothing was, or without secure storage. Fails when it can't be read. */
+export function readSecretFile(name: SecretFile): unknown {
+  const storage = usableStorage();
+  try {
+    return storage && JSON.parse(storage.decryptString(readFileSync(path.join(core.dataDir, name))));
+  } catch (error) {
+    const { code, name: kind } = error as NodeJS.ErrnoException;
+    if (code === 'ENOENT') return undefined;
+    // The parser's own words quote the text that it read.
+    const problem = `${name} can't be read (${code ?? kind})`;
+    log('warn', problem);
+    throw new Error(problem);
+  }
+}
+
+/** False when it isn't stored; the file is as it was then. */
+export function writeSecretFile(name: SecretFile, value: unknown): boolean {
+  const storage = usableStorage();
+  if (!storage) return false;
+  const file = path.join(core.dataDir, name);
+  const fresh = `${file}.tmp`;
+  try {
+    mkdirSync(core.dataDir, { recursive: true });
+    writeFileSync(fresh, storage.encryptString(JSON.stringify(value)), { mode: 0o600 });
+    renameSync(fresh, file);
+    return true;
+  } catch (error) {
+    log('warn', `${name} can't be written`, error);
+    try {
+      rmSync(fresh, { force: true });
+    } catch {
+      // It holds nothing in the clear.
+    }
+    return false;
+  }
+}
+
+/** A missing file is no failure; any other throws. */
+export function removeSecretFile(name: SecretFile): void {
+  rmSync(path.join(core.dataDir, name), { force: true });
+}
