@@ -18,6 +18,7 @@ import { extendMyWaveQueue } from './library/wave/wave-queue';
 import { applyFont } from './look/font';
 import { setUpLook } from './look/set-up';
 import { applyStartSettings } from './look/start-look';
+import { setUpLyrics } from './lyrics/set-up';
 import { handleMediaCommand } from './player/now-playing/media-commands';
 import { restoreQueueState } from './player/queue/queue-store';
 import { setUpPlayer } from './player/set-up';
@@ -77,6 +78,7 @@ async function start(): Promise<void> {
     () => setUpPlayer({ isBlocked, getBlocks, extendMyWaveQueue }),
     setUpLibrary,
     setUpLook,
+    setUpLyrics,
     () => setUpUniverseTabs('music', showToast),
     setUpShell,
     setUpKeys,

@@ -4,6 +4,7 @@
  */
 
 import { closeTrackContextMenu } from '../library/songs/song-menu';
+import { closeSyncMode, isSyncMode, stampNextLine } from '../lyrics/own/tap-sync';
 import { seekBy } from '../player/controls/scrubber';
 import { adjustVolume } from '../player/controls/volume';
 import { playNext, playPrev } from '../player/queue/queue-moves';
@@ -56,13 +57,12 @@ export function isTextInput(target: EventTarget | null): boolean {
 
 /**
  * Space presses a control that Tab led to; one clicked with the mouse it passes by. ":focus-visible" can't tell:
- * any key turns it on. In menus and dialogs Space is always the control's.
+ * any key turns it on. In menus and dialogs Space is always the control's, but for the one that is tapped along in.
  */
 function spaceOnKeyboardControl(target: EventTarget | null): boolean {
   if (!(target instanceof Element) || !target.closest(PRESSED_BY_SPACE)) return false;
-  return (
-    isTabbing || target.closest('[role="menu"], [role="listbox"], .modal-backdrop:not(.hidden)') !== null
-  );
+  if (isTabbing || isSyncMode()) return isTabbing;
+  return target.closest('[role="menu"], [role="listbox"], .modal-backdrop:not(.hidden)') !== null;
 }
 
 function handleKey(event: KeyboardEvent): void {
@@ -79,8 +79,7 @@ function handleKey(event: KeyboardEvent): void {
     if (!event.defaultPrevented && closeNearest(event.target)) event.preventDefault();
     return;
   }
-  if (openDialogs().length) return;
-  const action = actionOf(event, typing);
+  const action = openDialogs().length ? actionInDialog(event) : actionOf(event, typing);
   if (!action) return;
   event.preventDefault();
   action();
@@ -90,6 +89,11 @@ function handleKey(event: KeyboardEvent): void {
 function isPressedOnce({ code, key, ctrlKey, metaKey }: KeyboardEvent): boolean {
   if (code === 'Space' || Object.hasOwn(LETTERS, key.toLowerCase())) return true;
   return (ctrlKey || metaKey) && (key === 'ArrowLeft' || key === 'ArrowRight');
+}
+
+/** A dialog keeps its keys, but tapping along is done with Space. */
+function actionInDialog({ code, target }: KeyboardEvent): (() => void) | undefined {
+  return isSyncMode() && code === 'Space' && !spaceOnKeyboardControl(target) ? stampNextLine : undefined;
 }
 
 function actionOf(event: KeyboardEvent, typing: boolean): (() => void) | undefined {
@@ -118,6 +122,8 @@ function closeNearest(focused: EventTarget | null): boolean {
   const dialog = openDialogs().at(-1);
   if (document.querySelector('.track-context-menu')) {
     closeTrackContextMenu();
+  } else if (dialog === el.syncModeOverlay) {
+    closeSyncMode();
   } else if (dialog) {
     closeModal(dialog);
   } else if (isRailDrawerOpen()) {

@@ -45,6 +45,15 @@ export function closeModal(element: HTMLElement | null | undefined): void {
   dialog.hideTimer = window.setTimeout(() => element.classList.add('hidden'), HIDE_MS);
 }
 
+/** A click beside the card. A selection of text that is let go out there is none. */
+export function onBackdropClick(element: HTMLElement | null, close: () => void): void {
+  let pressed: EventTarget | null = null;
+  element?.addEventListener('pointerdown', ({ target }) => {
+    pressed = target;
+  });
+  element?.addEventListener('click', ({ target }) => target === element && pressed === element && close());
+}
+
 /** Keeps Tab going round inside the element that it listens on. */
 export function trapModalTab(event: KeyboardEvent): void {
   if (event.key !== 'Tab' || !(event.currentTarget instanceof HTMLElement)) return;

@@ -107,7 +107,6 @@ const ELEMENTS = {
   lyricsContainer: 'element',
   btnTranslateLyrics: 'button',
   btnTrEnabled: 'button',
-  selectTrLang: 'select',
   btnTrAuto: 'button',
   // Karaoke view
   btnTvKaraoke: 'button',

@@ -84,13 +84,8 @@ export interface State extends SoundState {
   syncedLyrics: LyricLine[];
   isCustomLyrics: boolean;
   lastActiveLyricIdx: number;
-  forceLyricsScroll: boolean;
+  /** The next highlight marks all lines anew, and jumps to the sung one. */
   forceSnapLyrics: boolean;
-  /** What the last highlight pass saw, so that the next one touches only what changed. */
-  hlLines: ArrayLike<Element> | null;
-  hlMode: string | null;
-  hlFirst: Element | null;
-  hlActive: number;
   trEnabled: boolean;
   trLang: string;
   trAuto: boolean;
@@ -256,12 +251,7 @@ function blankState(): OwnState {
     syncedLyrics: [],
     isCustomLyrics: false,
     lastActiveLyricIdx: -1,
-    forceLyricsScroll: false,
     forceSnapLyrics: false,
-    hlLines: null,
-    hlMode: null,
-    hlFirst: null,
-    hlActive: -1,
     trEnabled: false,
     trLang: 'en',
     trAuto: false,

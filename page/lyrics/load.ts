@@ -1,0 +1,91 @@
+/** Finds the playing song's lyrics and puts them on show. */
+
+import type { Track } from '../../shared/track';
+import { api } from '../shell/api';
+import { getAdv } from '../shell/base';
+import { el } from '../shell/elements';
+import { emit } from '../shell/events';
+import type { LyricLine } from '../shell/records';
+import { state } from '../shell/state';
+import { parseLrc } from './lrc';
+import { lyricsSourcePref } from './preferences';
+import { songQuery } from './song-query';
+import { translateNewLyrics } from './translation';
+import { renderMiniLyrics } from './view/mini';
+import { setLyricsEmpty, setLyricsStatus } from './view/panel';
+import { snapLyricsScroll, stopLyricsScroll } from './view/scroll';
+import { renderLyricsView } from './view/view';
+import { fetchAndUpgradeWords } from './word-times';
+
+/** Skipping through songs must not cost a lookup for each: the sources limit their rates. */
+const SETTLE_MS = 350;
+/** Most answers come sooner, and need no announcing. */
+const SLOW_MS = 1000;
+
+/** Only the newest lookup acts. */
+let lyricsLoadSeq = 0;
+
+interface Found {
+  lines: LyricLine[];
+  isCustom: boolean;
+}
+
+export function reloadLyrics(): void {
+  if (state.currentTrack) void loadSyncedLyrics(state.currentTrack);
+}
+
+async function loadSyncedLyrics(track: Track): Promise<void> {
+  const lookup = ++lyricsLoadSeq;
+  const isNewest = () => lookup === lyricsLoadSeq;
+  clearLyrics();
+  await new Promise((resolve) => setTimeout(resolve, SETTLE_MS));
+  if (!isNewest()) return;
+  const slow = setTimeout(() => isNewest() && setLyricsStatus('Looking for lyrics…'), SLOW_MS);
+  const found = await findLyrics(track);
+  clearTimeout(slow);
+  if (isNewest()) showLyrics(found);
+}
+
+/** The old lines fade where they stand. */
+function clearLyrics(): void {
+  stopLyricsScroll();
+  el.lyricsContainer?.classList.add('cleared');
+  state.syncedLyrics = [];
+  state.isCustomLyrics = false;
+  state.currentTranslations = null;
+  setLyricsStatus('');
+  renderMiniLyrics();
+  emit('plovik:lyrics');
+}
+
+async function findLyrics(track: Track): Promise<Found> {
+  try {
+    const online = getAdv('online_lyrics') ? '1' : '0';
+    const answer = await api('GET /api/lyrics', {
+      query: { ...songQuery(track), online, source: lyricsSourcePref() },
+    });
+    if (answer.success) return { lines: parseLrc(answer.lyrics ?? ''), isCustom: answer.isCustom };
+    console.warn('Lyrics lookup failed:', answer.error);
+  } catch (error) {
+    console.warn('Lyrics lookup failed:', error);
+  }
+  return { lines: [], isCustom: false };
+}
+
+function showLyrics({ lines, isCustom }: Found): void {
+  const list = el.lyricsContainer;
+  list?.replaceChildren();
+  setLyricsStatus(lines.length ? '' : 'No lyrics');
+  state.syncedLyrics = lines;
+  state.isCustomLyrics = isCustom;
+  setLyricsEmpty(!lines.length);
+  if (list) snapLyricsScroll(list, 0);
+  if (lines.length) {
+    translateNewLyrics();
+    renderLyricsView();
+    renderMiniLyrics();
+    emit('plovik:lyrics');
+    void fetchAndUpgradeWords();
+  }
+  list?.classList.remove('cleared');
+}

@@ -1,0 +1,24 @@
+/** The listener's own lyrics, which go before those of every source. */
+
+import { api } from '../../shell/api';
+import { state } from '../../shell/state';
+import { reloadLyrics } from '../load';
+import { type SongName, songName } from '../song-query';
+
+export function isCurrentSong({ title, artist }: SongName): boolean {
+  const current = state.currentTrack && songName(state.currentTrack);
+  return current?.title === title && current.artist === artist;
+}
+
+/** Answers why they were not saved, or null. An empty text hides the song's lyrics. */
+export async function saveOwnLyrics(song: SongName, lyrics: string): Promise<string | null> {
+  try {
+    const answer = await api('POST /api/save-custom-lyrics', { query: song, body: { lyrics } });
+    if (!answer.success) throw new Error(answer.error || 'Save failed');
+  } catch (error) {
+    console.warn('Failed to save lyrics:', error);
+    return error instanceof Error ? error.message : String(error);
+  }
+  if (isCurrentSong(song)) reloadLyrics();
+  return null;
+}

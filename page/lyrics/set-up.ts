@@ -1,0 +1,22 @@
+import { el } from '../shell/elements';
+import { on } from '../shell/events';
+import { reloadLyrics } from './load';
+import { setUpLyricsEditor } from './own/editor';
+import { setUpTapSync } from './own/tap-sync';
+import { setUpLyricsSettings } from './settings';
+import { setUpTranslation } from './translation';
+import { setUpHighlight } from './view/highlight';
+import { setUpMiniLyrics } from './view/mini';
+
+export function setUpLyrics(): void {
+  on('plovik:song-starts', reloadLyrics);
+  on('plovik:song-renamed', reloadLyrics);
+  // The song that came back from the last run has its lyrics before it plays.
+  on('plovik:ready', reloadLyrics);
+  if (el.lyricsContainer) setUpHighlight(el.lyricsContainer);
+  setUpMiniLyrics();
+  setUpLyricsSettings();
+  setUpTranslation();
+  setUpLyricsEditor();
+  setUpTapSync();
+}

@@ -1,0 +1,83 @@
+/** A translation under each line: on request, or for every song. */
+
+import { markChosen } from '../look/settings/choice';
+import { api } from '../shell/api';
+import { capMap } from '../shell/base';
+import { el } from '../shell/elements';
+import { state } from '../shell/state';
+import { setUpLanguagePicker } from '../shell/widgets/language-picker';
+import { renderLyricsView } from './view/view';
+
+const MAX_TRANSLATIONS = 30;
+
+/** By language and lines, not by song: an edit or another source changes the lines of the same song. */
+const lyricsTranslationCache = new Map<string, string[]>();
+
+const shownTexts = () => state.syncedLyrics.map(({ text }) => text);
+const shownKey = () => [state.trLang, ...shownTexts()].join('\n');
+
+/** Does nothing unless translations are wanted. */
+export async function fetchAndApplyTranslation(): Promise<void> {
+  if (!state.trActive || !state.syncedLyrics.length) return;
+  const key = shownKey();
+  const translations = lyricsTranslationCache.get(key) ?? (await translate(shownTexts(), state.trLang));
+  if (!translations) return;
+  lyricsTranslationCache.set(key, translations);
+  capMap(lyricsTranslationCache, MAX_TRANSLATIONS);
+  if (!state.trActive || key !== shownKey()) return;
+  state.currentTranslations = translations;
+  renderLyricsView();
+}
+
+async function translate(texts: string[], targetLang: string): Promise<string[] | null> {
+  try {
+    const answer = await api('POST /api/translate', { body: { texts, targetLang } });
+    if (answer.success) return answer.translations;
+    console.warn('Translation error:', answer.error);
+  } catch (error) {
+    console.warn('Translation error:', error);
+  }
+  return null;
+}
+
+/** Unless it is automatic, the listener asks again for each song. */
+export function translateNewLyrics(): void {
+  showTranslations(state.trEnabled && state.trAuto);
+}
+
+function showTranslations(areWanted: boolean): void {
+  state.trActive = areWanted;
+  updateLyricsTranslationUI();
+  if (areWanted) {
+    void fetchAndApplyTranslation();
+  } else if (state.currentTranslations) {
+    state.currentTranslations = null;
+    renderLyricsView();
+  }
+}
+
+function updateLyricsTranslationUI(): void {
+  el.btnTrEnabled?.classList.toggle('active', state.trEnabled);
+  el.btnTrAuto?.classList.toggle('active', state.trAuto);
+  if (!el.btnTranslateLyrics) return;
+  el.btnTranslateLyrics.classList.toggle('hidden', !state.trEnabled);
+  markChosen(el.btnTranslateLyrics, state.trActive);
+}
+
+function flipSwitch(field: 'trEnabled' | 'trAuto', key: string): void {
+  state[field] = !state[field];
+  localStorage.setItem(key, String(state[field]));
+  showTranslations(state.trEnabled && (state.trAuto || state.trActive));
+}
+
+export function setUpTranslation(): void {
+  el.btnTranslateLyrics?.addEventListener('click', () => showTranslations(!state.trActive));
+  el.btnTrEnabled?.addEventListener('click', () => flipSwitch('trEnabled', 'plovik_tr_enabled'));
+  el.btnTrAuto?.addEventListener('click', () => flipSwitch('trAuto', 'plovik_tr_auto'));
+  setUpLanguagePicker('tr-lang', state.trLang, (code) => {
+    state.trLang = code;
+    localStorage.setItem('plovik_tr_lang', code);
+    void fetchAndApplyTranslation();
+  });
+  updateLyricsTranslationUI();
+}

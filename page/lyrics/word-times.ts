@@ -1,0 +1,75 @@
+/** Few lyrics bring times for their words. In word mode a second source is asked for them. */
+
+import { alignWordTimings } from '../../shared/lyrics/align-words';
+import { lineSimilarity } from '../../shared/lyrics/line-text';
+import type { WordTimedLine } from '../../shared/lyrics/timed-words';
+import type { Track } from '../../shared/track';
+import { api } from '../shell/api';
+import { capMap, getAdv } from '../shell/base';
+import { emit } from '../shell/events';
+import type { LyricLine } from '../shell/records';
+import { state } from '../shell/state';
+import { hasTimedLines } from './line-times';
+import { isWordMode, KEYS } from './preferences';
+import { songQuery } from './song-query';
+import { fetchAndApplyTranslation } from './translation';
+import { renderMiniLyrics } from './view/mini';
+import { renderLyricsView } from './view/view';
+
+const MAX_SONGS = 100;
+const ASK_AGAIN_MS = 10 * 60_000;
+/** Of two lines, and of two whole lyrics. */
+const ALIKE = 0.6;
+
+/** Without lines where the source had none, or failed. */
+const wordsSessionCache = new Map<string, { lines: WordTimedLine[]; at: number }>();
+
+export async function fetchAndUpgradeWords(): Promise<void> {
+  const { currentTrack, syncedLyrics: shown } = state;
+  if (!currentTrack || !needsWordTimes(shown)) return;
+  const timed = await wordTimedLines(currentTrack);
+  if (state.syncedLyrics !== shown || !timed.length) return;
+  const hasChanged = hasTimedLines() ? addWordTimes(shown, timed) : replacePlainLines(shown, timed);
+  if (!hasChanged) return;
+  renderLyricsView();
+  renderMiniLyrics();
+}
+
+function needsWordTimes(lines: LyricLine[]): boolean {
+  if (!lines.length || state.isCustomLyrics || !isWordMode() || !getAdv('online_lyrics')) return false;
+  const source = localStorage.getItem(KEYS.wordSource) || 'auto';
+  return source === 'auto' ? !lines.some(({ words }) => words?.length) : source !== 'estimate';
+}
+
+async function wordTimedLines(track: Track): Promise<WordTimedLine[]> {
+  const query = songQuery(track);
+  const key = `${query.artist}\0${query.title}`;
+  const known = wordsSessionCache.get(key);
+  if (known && (known.lines.length || Date.now() - known.at <= ASK_AGAIN_MS)) return known.lines;
+  // Without them the words are spread over their line, which nobody needs to be told.
+  const answer = await api('GET /api/lyrics-words', { query }).catch(() => null);
+  const lines = answer?.success ? answer.lines : [];
+  wordsSessionCache.set(key, { lines, at: Date.now() });
+  capMap(wordsSessionCache, MAX_SONGS);
+  return lines;
+}
+
+function addWordTimes(shown: LyricLine[], timed: WordTimedLine[]): boolean {
+  const aligned = alignWordTimings(shown, timed);
+  shown.forEach((line, index) => {
+    const words = aligned?.[index];
+    if (words) line.words = words;
+  });
+  return aligned !== null;
+}
+
+/** Lyrics without any times give way to the timed ones, if those are the same song. */
+function replacePlainLines(shown: LyricLine[], timed: WordTimedLine[]): boolean {
+  const alike = timed.filter(({ text }) => shown.some((line) => lineSimilarity(line.text, text) >= ALIKE));
+  if (alike.length / timed.length < ALIKE) return false;
+  state.syncedLyrics = timed.map(({ start, text, words }) => ({ time: start, text, words }));
+  state.currentTranslations = null;
+  emit('plovik:lyrics');
+  void fetchAndApplyTranslation();
+  return true;
+}
