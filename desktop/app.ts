@@ -68,8 +68,8 @@ class App extends EventEmitter {
     onScreen(await engine.readScreen());
     session.defaultSession.engine = engine;
     useEngine(engine, () => this.windowClosed());
-    this.emit('ready');
     this.ready = true;
+    this.emit('ready');
     this.markReady();
   }
 
