@@ -34,7 +34,18 @@ import {
   handleOfflineLibrary,
 } from './offline-library';
 import { handleImageProxy } from './pictures/image-proxy';
+import { handleAppleImport } from './services/imports/apple-link';
+import { handlePlaylistImport } from './services/imports/playable-link';
+import { handleSpotifyImport } from './services/imports/spotify-link';
+import { handleYandexImport } from './services/imports/yandex-link';
 import { handleLyrics, handleLyricsWords, handleSaveCustomLyrics } from './services/lyrics/lookup';
+import { handleSpotifyLibrary } from './services/spotify/library';
+import {
+  handleSpotifyAuthStart,
+  handleSpotifyCallback,
+  handleSpotifyLogout,
+  handleSpotifyStatus,
+} from './services/spotify/sign-in';
 import { handleI18nBatch } from './services/translation/interface-texts';
 import { handleTranslate } from './services/translation/lyrics-lines';
 import { handleLocalTrack } from './songs/local-track';
@@ -82,6 +93,17 @@ export const routes: Route[] = [
   { path: '/api/save-custom-lyrics', method: 'POST', serve: handleSaveCustomLyrics },
   { path: '/api/translate', method: 'POST', serve: handleTranslate },
   { path: '/api/i18n-batch', serve: handleI18nBatch },
+
+  { path: '/api/spotify-import', serve: handleSpotifyImport },
+  { path: '/api/apple-import', serve: handleAppleImport },
+  { path: '/api/playlist-import', serve: handlePlaylistImport },
+  { path: '/api/yandex-import', serve: handleYandexImport },
+
+  { path: '/api/spotify-auth-start', serve: handleSpotifyAuthStart },
+  { path: '/api/spotify-callback', serve: handleSpotifyCallback },
+  { path: '/api/spotify-status', serve: handleSpotifyStatus },
+  { path: '/api/spotify-logout', serve: handleSpotifyLogout },
+  { path: '/api/spotify-library', serve: handleSpotifyLibrary },
 
   { path: '/api/check-cache', serve: handleCheckCache },
   { path: '/api/offline-library', serve: handleOfflineLibrary },

@@ -21,6 +21,24 @@ export function textAt(value: unknown, ...path: Path): string {
   return typeof found === 'string' || typeof found === 'number' ? String(found) : '';
 }
 
+/** The first of the members that holds more than blanks, trimmed. */
+export function firstText(value: unknown, ...names: string[]): string {
+  return names.map((name) => textAt(value, name).trim()).find(Boolean) ?? '';
+}
+
+/** The names that the members of a list hold at a path, as one credit. */
+export function namesAt(list: unknown[], ...path: Path): string {
+  return list.flatMap((member) => textAt(member, ...path).trim() || []).join(', ');
+}
+
+/** A count or a length: 0 where there is no positive number. */
+export function numberAt(value: unknown, ...path: Path): number {
+  const found = at(value, ...path);
+  return typeof found === 'number' && found > 0 ? found : 0;
+}
+
+export const secondsOf = (milliseconds: number): number => Math.round(milliseconds / 1000);
+
 /**
  * Every value under a key, anywhere in the answer and in its order. Services move their shelves between
  * layouts, so a fixed path would not last. What was found is not searched further.

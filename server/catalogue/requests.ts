@@ -1,15 +1,11 @@
 import { core } from '../core';
-import { requestText, type TextAnswer } from '../outside/request-text';
+import { isSuccess, requestText } from '../outside/request-text';
 
 const MAX_JSON_BYTES = 1024 * 1024;
 const BROWSER = 'Mozilla/5.0';
 
 function get(address: string, userAgent: string, idleMs: number, maxBytes = Number.POSITIVE_INFINITY) {
   return requestText(address, { headers: { 'User-Agent': userAgent }, idleMs, maxBytes }, 0);
-}
-
-function isSuccess({ status }: TextAnswer): boolean {
-  return status >= 200 && status < 300;
 }
 
 /** A small JSON answer, or null for any failure: for sources that may be missing from a mixture. */

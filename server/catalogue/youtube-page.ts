@@ -1,7 +1,7 @@
 import { isExplicitText } from '../../shared/library-rules';
 import { isSpamOrUnofficial, parseDurationSeconds } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
-import { origins } from '../outside/origins';
+import { DESKTOP_BROWSER, origins } from '../outside/origins';
 import { requestText } from '../outside/request-text';
 import { watchAddress } from '../stream/youtube-address';
 import { markCached } from './cached-songs';
@@ -9,8 +9,7 @@ import { at, listAt, textAt } from './json';
 import { channelId } from './youtube-ids';
 
 const HEADERS = {
-  'User-Agent':
-    'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36',
+  'User-Agent': DESKTOP_BROWSER,
   'Accept-Language': 'en-US,en;q=0.9',
 };
 

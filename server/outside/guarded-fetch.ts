@@ -17,6 +17,8 @@ export interface GuardedAnswer {
   body: IncomingMessage;
   /** How many were followed. */
   redirects: number;
+  /** Where they led. */
+  url: URL;
 }
 
 /** An address that is not asked; every other failure is the connection's own error. */
@@ -43,7 +45,7 @@ export async function guardedFetch(address: string, options: GuardedOptions = {}
     if (isAddress(url)) await find(url.hostname);
     const body = await openRequest(url, options, find);
     if (!isRedirect(body) || redirects >= maxRedirects) {
-      return { status: body.statusCode ?? 0, headers: body.headers, body, redirects };
+      return { status: body.statusCode ?? 0, headers: body.headers, body, redirects, url };
     }
     body.destroy();
     url = parse(body.headers.location ?? '', url);

@@ -11,6 +11,11 @@ export const origins = {
   soundcloudApi: 'https://api-v2.soundcloud.com',
   itunes: 'https://itunes.apple.com',
   appleFeed: 'https://rss.marketingtools.apple.com',
+  spotify: 'https://open.spotify.com',
+  spotifyPartner: 'https://api-partner.spotify.com',
+  spotifyAccounts: 'https://accounts.spotify.com',
+  spotifyApi: 'https://api.spotify.com',
+  yandexApi: 'https://api.music.yandex.net',
   deezer: 'https://api.deezer.com',
   wikipedia: 'https://en.wikipedia.org',
   lrclib: 'https://lrclib.net',
@@ -22,3 +27,7 @@ export const origins = {
   ytDlpReleases: 'https://github.com/yt-dlp/yt-dlp/releases/latest/download',
   ffmpegReleases: 'https://github.com/yt-dlp/FFmpeg-Builds/releases/latest/download',
 } as const;
+
+/** Who we say we are to services that answer only browsers. */
+export const DESKTOP_BROWSER =
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36';

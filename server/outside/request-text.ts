@@ -13,6 +13,12 @@ export interface TextRequest {
 export interface TextAnswer {
   status: number;
   text: string;
+  /** The header with which a busy service tells when to ask again. */
+  retryAfter?: string;
+}
+
+export function isSuccess({ status }: { status: number }): boolean {
+  return status >= 200 && status < 300;
 }
 
 /** Asks a service for a short answer, whatever its status; it never leaves https. */
@@ -26,5 +32,9 @@ export async function requestText(
   const answer = await openService(address, { ...options, method }, posts ? 0 : redirects);
   const bytes = await readBody({ headers: answer.headers, body: answer }, maxBytes);
   if (!bytes) throw new Error('response too large');
-  return { status: answer.statusCode ?? 0, text: bytes.toString() };
+  return {
+    status: answer.statusCode ?? 0,
+    text: bytes.toString(),
+    retryAfter: answer.headers['retry-after'],
+  };
 }

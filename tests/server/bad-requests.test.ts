@@ -18,9 +18,8 @@ const MAY_FAIL = ['/api/stream-info', '/api/download', '/api/encode'];
 
 /** What routes read from a query or a body. */
 const NAMES = `id ids url name q title artist album albumId browseId platform limit duration format start end
-  items tracks seeds exclude blocks analysis online source lyrics texts lines target targetLang to`.split(
-  /\s+/,
-);
+  items tracks seeds exclude blocks analysis online source lyrics texts lines target targetLang to
+  clientId code state error likes playlists`.split(/\s+/);
 
 const everyField = (json: string) => `{${NAMES.map((name) => `"${name}":${json}`).join()}}`;
 const nested = `${'['.repeat(20_000)}${']'.repeat(20_000)}`;

@@ -23,16 +23,52 @@ export function playlists(): Playlist[] {
     { title: 'Kitchen, Sunday', step: 7, length: 42 },
     { title: 'Loud', step: 3, length: 100 },
     { title: 'Everything since March', step: 1, length: 260 },
-  ].map(({ title, step, length }, index) => ({
+  ].map(({ title, step, length }, index) => {
+    const songs = catalogue().songs.filter((_, at) => at % step === 0);
+    return listCalled(title, songs.slice(0, length), index);
+  });
+  return made;
+}
+
+/** Twelve songs on Spotify, in nobody's account. No search knows the seventh. */
+export function mixtape(): Playlist {
+  const songs = catalogue()
+    .songs.filter((_, at) => at % 17 === 1)
+    .slice(0, 12)
+    .map((song, at) => {
+      const artists = song.artists.map((artist) => ({ ...artist, name: 'Zyxwick' }));
+      return at === 6 ? { ...song, title: 'Quoxbridge', artists } : song;
+    });
+  return listCalled('Mixtape', songs, 50);
+}
+
+/** Every service refuses it in its own way. */
+export const privatePlaylist = (): Playlist => listCalled('For nobody', [], 60);
+
+/** No service has it any more. */
+export const deletedPlaylist = (): Playlist => listCalled('Last summer', [], 70);
+
+/** The place in a list whose video was removed from YouTube; only the longest list reaches it. */
+export const REMOVED_VIDEO_AT = 130;
+
+function listCalled(title: string, songs: Song[], index: number): Playlist {
+  return {
     title,
-    songs: catalogue()
-      .songs.filter((_, at) => at % step === 0)
-      .slice(0, length),
+    songs,
     youtube: `PL${codeFor(`playlist ${title}`, 26)}${codeFor(title, 6)}`,
     spotify: codeFor(`playlist ${title}`, 27).replace(/[-_]/g, '').padEnd(22, '0').slice(0, 22),
     apple: `pl.u-${codeFor(`playlist ${title}`, 15)}`,
     yandex: 1001 + index,
     soundcloud: 700_000_001 + index,
-  }));
-  return made;
+  };
 }
+
+/** What a person copies from each service. */
+export const linksTo = (list: Playlist) => ({
+  spotify: `https://open.spotify.com/playlist/${list.spotify}?si=shared`,
+  apple: `https://music.apple.com/us/playlist/shared/${list.apple}`,
+  youtube: `https://www.youtube.com/playlist?list=${list.youtube}`,
+  ytmusic: `https://music.youtube.com/playlist?list=${list.youtube}`,
+  soundcloud: `https://on.soundcloud.com/${list.soundcloud}`,
+  yandex: `https://music.yandex.ru/users/night-listener/playlists/${list.yandex}`,
+});

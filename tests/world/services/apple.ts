@@ -1,5 +1,5 @@
 import { catalogue, credit, type Song } from '../catalogue';
-import { playlists } from '../catalogue/playlists';
+import { playlists, privatePlaylist } from '../catalogue/playlists';
 import { json, page, type Service } from '../web';
 import { mostPlayed } from './deezer';
 import { applePicture } from './pictures';
@@ -32,6 +32,7 @@ const feedRecord = (song: Song) => ({
 export const appleMusic: Service = {
   hosts: ['music.apple.com'],
   answer({ path }) {
+    if (path.endsWith(`/${privatePlaylist().apple}`)) return page('<!doctype html><button>Sign In</button>');
     const playlist = playlists().find(({ apple }) => path.endsWith(`/${apple}`));
     if (!playlist) return undefined;
     const { title, songs } = playlist;
@@ -46,9 +47,12 @@ export const appleMusic: Service = {
       contentDescriptor: { kind: 'song' },
       title: song.title,
       artistName: credit(song),
-      duration: song.seconds * 1000,
+      duration: song.no === 2 ? null : song.seconds * 1000,
+      artwork: null,
     }));
-    const data = JSON.stringify([{ data: { sections: [{ items: [header] }, { items: rows }] } }]);
+    const featured = { contentDescriptor: { kind: 'artist' }, title: songs[0]?.album.artist.name };
+    const sections = [{ items: [header] }, { items: rows }, { items: null }, { items: [featured] }];
+    const data = JSON.stringify([{ data: { sections } }]);
     return page(`<!doctype html><title>${title} - Playlist - Apple Music</title>
 <script type="application/json" id="serialized-server-data">${data.replaceAll('<', '\\u003c')}</script>`);
   },

@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path';
 import { catalogue, credit, type Upload } from '../catalogue';
 import { codeFor } from '../catalogue/codes';
-import { type Playlist, playlists } from '../catalogue/playlists';
+import { type Playlist, playlists, privatePlaylist } from '../catalogue/playlists';
 import { Finder, wordsOf } from '../catalogue/search';
 import { soundFile } from '../media';
 import { type Ask, json, page, type Reply, redirect, type Service } from '../web';
@@ -49,7 +49,9 @@ export const soundcloud: Service = {
       return { headers: { 'content-type': 'application/javascript' }, body: `(()=>{${`var o=${text}`}})()` };
     }
     if (url.hostname === 'on.soundcloud.com') {
-      const playlist = playlists().find(({ soundcloud }) => path === `/${soundcloud}`);
+      const playlist = [...playlists(), privatePlaylist()].find(
+        ({ soundcloud }) => path === `/${soundcloud}`,
+      );
       return playlist && redirect(`${setAddressOf(playlist)}?si=shared`);
     }
     if (path !== '/') return undefined;
@@ -70,9 +72,12 @@ export const soundcloudApi: Service = {
     }
     if (path === '/tracks') {
       const ids = query.get('ids')?.split(',') ?? [];
+      if (ids.length > 50) return { status: 400, json: {} };
+      // Not in the order that they were asked in.
       return json(
         catalogue()
           .tracks.filter(({ id }) => ids.includes(id))
+          .reverse()
           .map(recordOf),
       );
     }
@@ -94,10 +99,12 @@ function resolve(address: string): Reply | undefined {
   const track = catalogue().tracks.find((track) => addressOf(track) === address);
   if (track) return json(recordOf(track));
   const playlist = playlists().find((playlist) => setAddressOf(playlist) === address);
-  if (!playlist) return { status: 404, json: {} };
+  if (!playlist) return { status: address === setAddressOf(privatePlaylist()) ? 403 : 404, json: {} };
   const tracks = tracksOf(playlist).map((track, index) =>
     index < 5 ? recordOf(track) : { id: Number(track.id), kind: 'track', policy: 'ALLOW' },
   );
+  // A song that was taken down keeps its place, and nothing is told of it.
+  tracks.splice(7, 0, { id: 1, kind: 'track' });
   const artwork_url = soundcloudPicture(playlist.songs[0]?.album.cover ?? '');
   return json({ kind: 'playlist', id: playlist.soundcloud, title: playlist.title, artwork_url, tracks });
 }

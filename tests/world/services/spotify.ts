@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { catalogue, credit, type Song } from '../catalogue';
-import { type Playlist, playlists } from '../catalogue/playlists';
+import { mixtape, type Playlist, playlists, privatePlaylist } from '../catalogue/playlists';
 import { type Ask, json, page, type Reply, redirect, type Service } from '../web';
 import { googlePicture } from './pictures';
 
@@ -13,6 +13,15 @@ const codes = new Map<string, string>();
 const tokens = new Set<string>();
 const refreshTokens = new Set<string>();
 
+/** Tokens that were told to slow down; that happens once to each, in the middle of a list. */
+const slowed = new Set<string>();
+
+const playlistOf = (id = '') => [...playlists(), mixtape()].find(({ spotify }) => spotify === id);
+
+/** Long lists keep a hole where a song was taken off Spotify. */
+const withHole = (entries: unknown[], hole: unknown): unknown[] =>
+  entries.length > ON_EMBED_PAGE ? [...entries.slice(0, 110), hole, ...entries.slice(110)] : entries;
+
 const coverOf = ({ songs }: Playlist): string => googlePicture(songs[0]?.album.cover ?? '', 300);
 
 export const spotify: Service = {
@@ -20,7 +29,8 @@ export const spotify: Service = {
   answer({ path }) {
     const id = /^\/embed\/playlist\/(\w+)$/.exec(path)?.[1];
     if (!id) return undefined;
-    const playlist = playlists().find(({ spotify }) => spotify === id);
+    if (id === privatePlaylist().spotify) return page('<!doctype html><h1>This playlist is private</h1>');
+    const playlist = playlistOf(id);
     const data = playlist ? embedData(playlist) : { status: 404, title: 'Page not found' };
     const text = JSON.stringify({ props: { pageProps: data } }).replaceAll('<', '\\u003c');
     return page(`<!doctype html><script id="__NEXT_DATA__" type="application/json">${text}</script>`);
@@ -30,6 +40,7 @@ export const spotify: Service = {
 function embedData(playlist: Playlist): unknown {
   const entity = {
     name: playlist.title,
+    images: null,
     uri: `spotify:playlist:${playlist.spotify}`,
     coverArt: { sources: [{ url: coverOf(playlist) }] },
     totalCount: playlist.songs.length,
@@ -49,9 +60,9 @@ export const spotifyPartner: Service = {
     if (path !== '/pathfinder/v1/query') return undefined;
     if (headers.authorization !== `Bearer ${VISITOR}`) return { status: 401 };
     const { variables } = JSON.parse(body) as { variables: { uri: string; offset: number; limit: number } };
-    const playlist = playlists().find(({ spotify }) => variables.uri === `spotify:playlist:${spotify}`);
+    const playlist = playlistOf(variables.uri.replace('spotify:playlist:', ''));
     if (!playlist) return json({ data: { playlistV2: { __typename: 'NotFound' } } });
-    const items = playlist.songs.slice(variables.offset, variables.offset + variables.limit).map((song) => ({
+    const listed = playlist.songs.map((song) => ({
       itemV2: {
         data: {
           name: song.title,
@@ -60,7 +71,9 @@ export const spotifyPartner: Service = {
         },
       },
     }));
-    return json({ data: { playlistV2: { content: { totalCount: playlist.songs.length, items } } } });
+    const all = withHole(listed, { itemV2: { data: { __typename: 'NotFound' } } });
+    const items = all.slice(variables.offset, variables.offset + variables.limit);
+    return json({ data: { playlistV2: { content: { totalCount: all.length, items } } } });
   },
 };
 
@@ -81,7 +94,7 @@ export const spotifyAccounts: Service = {
       createHash('sha256')
         .update(fields.get('code_verifier') ?? '')
         .digest('base64url');
-    if (!isRightCode && !refreshTokens.has(fields.get('refresh_token') ?? '')) {
+    if (!isRightCode && !refreshTokens.delete(fields.get('refresh_token') ?? '')) {
       return {
         status: 400,
         json: { error: 'invalid_grant', error_description: 'Invalid authorization code' },
@@ -98,26 +111,40 @@ export const spotifyAccounts: Service = {
 export const spotifyApi: Service = {
   hosts: ['api.spotify.com'],
   answer(ask) {
-    if (!tokens.has(ask.headers.authorization?.replace('Bearer ', '') ?? '')) {
+    const token = ask.headers.authorization?.replace('Bearer ', '') ?? '';
+    if (!tokens.has(token)) {
       return { status: 401, json: { error: { status: 401, message: 'The access token expired' } } };
     }
-    if (ask.path === '/v1/me/tracks') return paged(ask, catalogue().songs.slice(0, 120).map(entryOf));
+    if (ask.query.has('offset') && !slowed.has(token)) {
+      slowed.add(token);
+      return { status: 429, headers: { 'retry-after': '0' }, body: 'Too many requests' };
+    }
+    if (ask.path === '/v1/me/tracks') {
+      return paged(ask, [...NO_SONGS, ...catalogue().songs.slice(0, 120).map(entryOf)]);
+    }
     if (ask.path === '/v1/me/playlists') {
-      return paged(
-        ask,
-        playlists().map(({ spotify, title }) => ({ id: spotify, name: title })),
-      );
+      return paged(ask, [null, ...playlists().map(({ spotify, title }) => ({ id: spotify, name: title }))]);
     }
     const [, id, part] = /^\/v1\/playlists\/(\w+)(\/(?:items|tracks))?$/.exec(ask.path) ?? [];
-    const playlist = playlists().find(({ spotify }) => spotify === id);
+    if (id === privatePlaylist().spotify) {
+      return { status: 403, json: { error: { status: 403, message: 'Forbidden' } } };
+    }
+    const playlist = playlistOf(id);
     if (!playlist) return { status: 404, json: { error: { status: 404, message: 'Resource not found' } } };
-    const items = playlist.songs.map(entryOf);
+    const items = withHole(playlist.songs.map(entryOf), { track: null });
     if (part) return paged(ask, items);
     const url = `https://api.spotify.com/v1/playlists/${id}/tracks?offset=100&limit=100`;
     const tracks = { items: items.slice(0, 100), next: items.length > 100 ? url : null, total: items.length };
     return json({ id, name: playlist.title, images: [{ url: coverOf(playlist) }], tracks });
   },
 };
+
+const NO_SONGS = [
+  { track: null },
+  { track: { name: '', type: 'track', duration_ms: 0, artists: [] } },
+  { track: { name: 'voice memo 3', type: 'track', is_local: true, artists: null } },
+  { track: { name: 'Episode 12', type: 'episode', duration_ms: 3_600_000 } },
+];
 
 const entryOf = (song: Song) => ({
   track: {

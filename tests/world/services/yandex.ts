@@ -1,5 +1,5 @@
 import { catalogue, credit, type Song } from '../catalogue';
-import { playlists } from '../catalogue/playlists';
+import { playlists, privatePlaylist } from '../catalogue/playlists';
 import { json, type Reply, type Service } from '../web';
 import { nameOf } from './pictures';
 
@@ -16,7 +16,7 @@ export const yandex: Service = {
       const songs = ids.flatMap(
         (id) => catalogue().songs.find((song) => song.id === Number(id.split(':')[0])) ?? [],
       );
-      return json({ result: songs.map(songRecord) });
+      return json({ result: [...songs.map(songRecord), { id: 1, error: 'not-found' }] });
     }
     const id = Number(/^\/albums\/(\d+)\/with-tracks$/.exec(path)?.[1]);
     const album = catalogue().albums.find((album) => album.id === id);
@@ -25,6 +25,7 @@ export const yandex: Service = {
 };
 
 function playlist(number: number): Reply | undefined {
+  if (number === privatePlaylist().yandex) return { status: 403, json: { error: { name: 'not-allowed' } } };
   const list = playlists().find(({ yandex }) => yandex === number);
   if (!list) return undefined;
   const tracks = list.songs.map((song, index) => {
@@ -32,12 +33,15 @@ function playlist(number: number): Reply | undefined {
     return index < WHOLE_SONGS ? { ...reference, track: songRecord(song) } : reference;
   });
   const ogImage = `avatars.yandex.net/get-music-content/${nameOf(list.songs[0]?.album.cover ?? '')}/%%`;
-  return json({ result: { kind: number, title: list.title, trackCount: tracks.length, ogImage, tracks } });
+  return json({
+    result: { kind: number, title: list.title, trackCount: tracks.length, cover: null, ogImage, tracks },
+  });
 }
 
 const songRecord = (song: Song) => ({
   id: song.id,
   title: song.title,
+  version: null,
   durationMs: song.seconds * 1000,
   artists: credit(song)
     .split(', ')

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { catalogue, songsLike, type Upload } from '../catalogue';
-import { type Playlist, playlists } from '../catalogue/playlists';
+import { type Playlist, playlists, privatePlaylist, REMOVED_VIDEO_AT } from '../catalogue/playlists';
 import type { Events } from '../events';
 import { pictureFile, soundFile } from '../media';
 import type { Performance } from '../yt-dlp';
@@ -39,10 +39,13 @@ export async function runYtDlp(args: string[], isOnline: boolean, events: Events
 
   const found = findTarget(target).slice(0, Number(after(args, '--playlist-end') ?? Infinity));
   if (args.includes('--dump-single-json') || args.includes('-J')) {
-    const title = playlistAt(target)?.title ?? target;
+    if (/\/playlist\?list=PL|\/sets\/|\/\/on\.soundcloud/.test(target))
+      return listPlaylist(target, found, args);
     const isSingle = /^http/.test(target) && !/list=|\/search|\/sets\//.test(target) && found[0];
     const entries = found.map(target.startsWith('https://music.youtube.com/search') ? bareEntryOf : entryOf);
-    const answer = isSingle ? entryOf(isSingle) : { id: target, title, entries };
+    const answer = isSingle
+      ? entryOf(isSingle)
+      : { id: target, title: playlistAt(target)?.title ?? target, entries };
     return { output: `${JSON.stringify(answer)}\n` };
   }
   const [upload] = found;
@@ -58,6 +61,40 @@ export async function runYtDlp(args: string[], isOnline: boolean, events: Events
   warmUp(upload);
   const headers = { 'User-Agent': clients.ANDROID, Accept: '*/*', 'Accept-Language': 'en-us,en;q=0.5' };
   return { output: `${format.url}\n${JSON.stringify(headers)}\n` };
+}
+
+/** A flat run lists what was removed; any other opens every entry, and fails at that one. */
+function listPlaylist(target: string, uploads: Upload[], args: string[]): Performance {
+  const playlist = playlistAt(target);
+  const isSet = target.includes('soundcloud.com');
+  if (!playlist) return fail(whyNoPlaylist(target, isSet));
+  const entries = uploads.map(entryOf);
+  const removed = !isSet && uploads[REMOVED_VIDEO_AT];
+  if (removed) {
+    if (!args.includes('--flat-playlist')) return fail(`[youtube] ${removed.id}: Video unavailable`);
+    const url = `https://www.youtube.com/watch?v=${removed.id}`;
+    entries[REMOVED_VIDEO_AT] = {
+      id: removed.id,
+      title: '[Deleted video]',
+      url,
+      duration: null,
+      channel: null,
+    };
+  }
+  const thumbnails = [{ url: googlePicture(playlist.songs[0]?.album.cover ?? '', 544) }];
+  return {
+    output: `${JSON.stringify({ id: playlist.youtube, title: playlist.title, thumbnails, entries })}\n`,
+  };
+}
+
+function whyNoPlaylist(target: string, isSet: boolean): string {
+  const hidden = privatePlaylist();
+  const isPrivate = [hidden.youtube, hidden.soundcloud, setAddressOf(hidden)].some((id) =>
+    target.includes(String(id)),
+  );
+  if (!isSet)
+    return `[youtube:tab] YouTube said: ${isPrivate ? 'This playlist is private.' : 'The playlist does not exist.'}`;
+  return `[soundcloud:set] Unable to download JSON metadata: HTTP Error ${isPrivate ? '403: Forbidden' : '404: Not Found'}`;
 }
 
 /** The page that yt-dlp itself would need: where that is out of order, so is yt-dlp. */

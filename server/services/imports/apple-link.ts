@@ -1,0 +1,68 @@
+/** An Apple Music link: an album through iTunes, a playlist from the page that the link opens. */
+
+import type { Call } from '../../api-server';
+import { albumOf, isKind } from '../../catalogue/artists/itunes';
+import { listAt, numberAt, secondsOf, textAt } from '../../catalogue/json';
+import { fetchItunesJson } from '../../catalogue/requests';
+import { log } from '../../core';
+import { guardedFetch, RefusedAddress, readBody } from '../../outside/guarded-fetch';
+import { DESKTOP_BROWSER, origins } from '../../outside/origins';
+import { isRedirect } from '../../outside/request';
+import { readApplePage } from './apple-page';
+import { classed, type Outcome, refusal, sendOutcome, webAddress } from './outcome';
+
+const HOSTS = ['music.apple.com', 'itunes.apple.com'];
+const ALBUM_LINK = /music\.apple\.com\/(?:[a-z]{2}\/)?album\/(?:[^/?#]+\/)?(\d+)/i;
+const PLAYLIST_LINK = /music\.apple\.com\/.*pl\.[\w-]+/i;
+
+const BY_STATUS: Record<number, Outcome> = {
+  401: classed(403, 'private'),
+  403: classed(403, 'private'),
+  404: classed(404, 'not_found'),
+  429: classed(429, 'rate_limit'),
+};
+
+export async function handleAppleImport({ response, query }: Call): Promise<void> {
+  sendOutcome(response, await readLink((query.url ?? '').trim()));
+}
+
+async function readLink(typed: string): Promise<Outcome> {
+  const link = /^[a-z][a-z\d+.-]*:\/\//i.test(typed) ? typed : `https://${typed}`;
+  if (!HOSTS.includes(webAddress(link)?.hostname ?? '')) return refusal(400, 'Not an Apple Music link');
+  const albumId = ALBUM_LINK.exec(link)?.[1];
+  const album = albumId && (await readAlbum(albumId));
+  if (album) return album;
+  if (!PLAYLIST_LINK.test(link)) return refusal(400, 'Invalid Apple Music playlist URL');
+  return readPlaylist(link).catch((error) => {
+    log('error', `Apple import failed: ${link}`, error);
+    const isOdd = error instanceof TooManyRedirects || isBadAddress(error);
+    return isOdd ? classed(500, 'unknown') : classed(504, 'network');
+  });
+}
+
+class TooManyRedirects extends Error {}
+
+/** The guard's other refusal also stands for a name that can't be looked up, as without a network. */
+const isBadAddress = (error: unknown) => error instanceof RefusedAddress && error.reason === 'bad address';
+
+async function readAlbum(id: string): Promise<Outcome | undefined> {
+  const answer = await fetchItunesJson(`${origins.itunes}/lookup?id=${id}&entity=song`).catch(() => null);
+  const results = listAt(answer, 'results');
+  const collection = results.find(isKind('collection'));
+  const album = albumOf(collection);
+  const tracks = results.filter(isKind('track')).map((song) => ({
+    title: textAt(song, 'trackName').trim(),
+    artist: textAt(song, 'artistName') || album.artist,
+    duration: secondsOf(numberAt(song, 'trackTimeMillis')),
+  }));
+  if (!collection || !tracks.length) return undefined;
+  return { success: true, name: album.title || 'Album', cover: album.cover, tracks };
+}
+
+async function readPlaylist(link: string): Promise<Outcome> {
+  const headers = { 'User-Agent': DESKTOP_BROWSER, 'Accept-Language': 'en-US,en;q=0.9' };
+  const answer = await guardedFetch(link, { headers, idleMs: 15_000, maxRedirects: 5 });
+  const markup = String(await readBody(answer, Infinity));
+  if (isRedirect(answer.body)) throw new TooManyRedirects('Too many redirects');
+  return BY_STATUS[answer.status] ?? readApplePage(markup);
+}
