@@ -5,6 +5,7 @@ import { lineOf, type Measure } from './bench/figure';
 import { firstHome } from './bench/first-home';
 import { firstSound } from './bench/first-sound';
 import { longList } from './bench/long-list';
+import { lyrics } from './bench/lyrics';
 import { memory } from './bench/memory';
 import { playing } from './bench/playing';
 import { start } from './bench/start';
@@ -23,6 +24,7 @@ const subjects: Record<string, Measure[]> = {
   album,
   longList,
   playing,
+  lyrics,
   memory,
 };
 

@@ -1,6 +1,6 @@
 /** The sound dialog: opening it, its tabs, and the reset at its foot. */
 
-import { closeModal, openModal } from '../../../shell/dialogs';
+import { closeModal, onBackdropClick, openModal } from '../../../shell/dialogs';
 import { el } from '../../../shell/elements';
 import { neutralSound, state } from '../../../shell/state';
 import { showToast } from '../../../shell/toasts';
@@ -39,14 +39,7 @@ export function setUpSoundDialog(): void {
     openModal(dialog);
   });
   el.btnCloseSettings?.addEventListener('click', () => closeModal(dialog));
-  // Selecting a text can end beside the dialog; only a press that began there closes it.
-  let pressed: EventTarget | null = null;
-  dialog?.addEventListener('pointerdown', ({ target }) => {
-    pressed = target;
-  });
-  dialog?.addEventListener('click', ({ target }) => {
-    if (target === dialog && pressed === dialog) closeModal(dialog);
-  });
+  onBackdropClick(dialog, () => closeModal(dialog));
   for (const tab of document.querySelectorAll<HTMLElement>('.audio-tab')) {
     tab.addEventListener('click', () => showTab(tab.dataset.audioTab));
   }
