@@ -42,17 +42,19 @@ describe.skipIf(!inWorld)('lyrics', () => {
     await play(first);
     await singer.sees(lineOf(first, 3).text);
 
+    await page.locator('#btn-toggle-presets-drawer').click();
+    await page.locator('#presets-container').getByText('slowed + reverb').click();
+    await page.waitForFunction(() => window.PlovikCore?.audio.playbackRate === 0.82);
+    await page.locator('#btn-toggle-presets-drawer').click();
     const { start, text } = lineOf(first, 9);
-    const lit = await page.evaluate(async (from) => {
-      const { audio, state } = window.PlovikCore ?? {};
-      if (!audio || !state) return null;
-      state.audioSettings.speed = audio.playbackRate = 0.82;
+    const litAt = await page.evaluate(async (from) => {
+      const audio = window.PlovikCore?.audio;
+      if (!audio) return null;
       audio.currentTime = from;
       while (!document.querySelector('#lyric-line-9.active')) await new Promise(requestAnimationFrame);
-      return { at: audio.currentTime, rate: audio.playbackRate };
+      return audio.currentTime;
     }, start - 0.5);
-    expect(lit?.rate).toBe(0.82);
-    expect(lit?.at).toBeGreaterThan(start - 0.01);
+    expect(litAt).toBeGreaterThan(start - 0.01);
     await singer.sees(text);
 
     await singer.pauseAt(start + 1);

@@ -25,7 +25,7 @@ export function lyricWordSpans(line: LyricLine): (HTMLElement | string)[] {
 }
 
 /** In a pause between two words, the next one; past the last, their number. */
-export function timedWordIndex(words: readonly TimedWord[], time: number): number {
+function timedWordIndex(words: readonly TimedWord[], time: number): number {
   const index = words.findIndex(({ end }) => end > time);
   return index < 0 ? words.length : index;
 }
