@@ -23,10 +23,12 @@ const FEWEST_SONGS = 8;
 
 /** The plans of the running run that are still to be answered; null between runs. */
 let plansLeft: number | null = null;
+/** A day that found no room in the storage. Forgotten, it would be made again every few seconds. */
+let unstored: { day: string; mixes: DailyMix[] } | null = null;
 
 /** Null while today has had no run. An empty day counts, so that a fruitless run isn't repeated at every visit. */
 export function readDailyMixes(): DailyMix[] | null {
-  const stored = safeJson(MIXES_KEY, null);
+  const stored: unknown = unstored ?? safeJson(MIXES_KEY, null);
   if (!isRecord(stored) || stored.day !== localDay() || !Array.isArray(stored.mixes)) return null;
   return stored.mixes.filter(isRecord).map(({ id, title, artists, tracks }, index) => ({
     id: String(id),
@@ -50,7 +52,10 @@ export async function generateDailyMixes(): Promise<void> {
   if (plansLeft !== null) return;
   const { day, profile, plans } = planDailyMixes();
   const mixes: DailyMix[] = [];
-  const save = () => storeSongs(MIXES_KEY, { day, mixes });
+  const save = () => {
+    unstored = storeSongs(MIXES_KEY, { day, mixes }) ? null : { day, mixes };
+  };
+  unstored = null;
   localStorage.removeItem(MIXES_KEY);
   plansLeft = plans.length;
 

@@ -7,6 +7,7 @@ import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
 import { state } from '../../shell/state';
 import { getMixFeedback } from '../albums/mix-rating';
+import { isFavorite } from '../favorites/favorites';
 import { type TasteProfile, weighTaste } from './taste-profile';
 import { getWaveAvoid } from './wave-skips';
 
@@ -43,6 +44,15 @@ export async function recommend(wish: Wish): Promise<Track[]> {
     },
   });
   return answer.success ? answer.tracks : [];
+}
+
+/**
+ * My Wave is for what isn't liked yet. The server knows only the latest likes, and where it finds too little it
+ * fills up with known songs.
+ */
+export async function recommendForWave(wish: Wish): Promise<Track[]> {
+  const songs = await recommend(wish).catch(() => []);
+  return songs.filter((song) => !isFavorite(song));
 }
 
 /** Each song once and none of the known ones, under whichever upload. */

@@ -5,7 +5,7 @@ import { api } from '../../shell/api';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { isBlocked } from '../blocks/blocks';
-import { computeTasteProfile, newSongs, recommend } from './recommendations';
+import { computeTasteProfile, newSongs, recommendForWave } from './recommendations';
 
 export const wave = {
   /** Replaced, never changed. */
@@ -40,7 +40,9 @@ export function loadWave({ refresh = false } = {}): Promise<boolean> {
 
 async function load(refresh: boolean): Promise<boolean> {
   const profile = computeTasteProfile();
-  const own = newSongs(await recommend({ limit: WAVE_SONGS, profile, refresh }).catch(() => []));
+  const own = profile.seeds.length
+    ? newSongs(await recommendForWave({ limit: WAVE_SONGS, profile, refresh }))
+    : [];
   const hot = own.length < FEWEST_SONGS ? await hotPicks() : null;
   const songs = hot?.tracks ?? own;
   if (!songs.length) return false;

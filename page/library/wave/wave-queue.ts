@@ -9,7 +9,7 @@ import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { isBlocked } from '../blocks/blocks';
 import { isFavorite } from '../favorites/favorites';
-import { computeTasteProfile, newSongs, recommend } from './recommendations';
+import { computeTasteProfile, newSongs, recommendForWave } from './recommendations';
 import { loadWave, SONGS_TO_TUNE, wave } from './wave-list';
 
 const TOP_UP_SONGS = 8;
@@ -32,13 +32,15 @@ export async function playWave(): Promise<void> {
     // The listener didn't wait, and hears something else.
     if (token !== state.loadToken || !wave.tracks.length) return;
   }
-  const songs = wave.focusedIndex || state.isHotPicks ? wave.tracks : notLikedSince(wave.tracks);
-  playAsWave(songs, songs[wave.focusedIndex] ? wave.focusedIndex : 0);
+  const chosen = wave.focusedIndex ? wave.tracks[wave.focusedIndex] : undefined;
+  const songs = state.isHotPicks ? wave.tracks : notLikedSince(wave.tracks, chosen);
+  playAsWave(songs, chosen ? songs.indexOf(chosen) : 0);
   showToast(state.hotPicksTitle ? Tm('Playing {0}', [state.hotPicksTitle]) : Tm('Playing My Wave'));
 }
 
-function notLikedSince(songs: readonly Track[]): readonly Track[] {
-  const fresh = songs.filter((song) => !isFavorite(song));
+/** The cover that the listener brought to the middle plays in any case. */
+function notLikedSince(songs: readonly Track[], chosen: Track | undefined): readonly Track[] {
+  const fresh = songs.filter((song) => song === chosen || !isFavorite(song));
   return fresh.length ? fresh : songs;
 }
 
@@ -59,7 +61,7 @@ export function extendMyWaveQueue(): Promise<boolean> {
 }
 
 async function extendMyWaveQueueOnce(): Promise<boolean> {
-  const found = await recommend({ limit: TOP_UP_SONGS }).catch(() => []);
+  const found = await recommendForWave({ limit: TOP_UP_SONGS });
   // The queue may be an album's by now.
   if (!state.myWaveActive) return false;
   const songs = newSongs(found, state.queue).filter((song) => !isBlocked(song));

@@ -11,7 +11,7 @@ import { togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { toggleBlockArtist } from '../blocks/blocks';
 import { generateDailyMixes, readDailyMixes } from './daily-mixes';
-import { loadWave, wave } from './wave-list';
+import { dropBlockedFromWave, loadWave, wave } from './wave-list';
 import { extendMyWaveQueue, playAsWave, playWave } from './wave-queue';
 import { getWaveAvoid, recordWaveSkip } from './wave-skips';
 
@@ -57,10 +57,11 @@ test('the song that gives way to My Wave is not taken for a skipped one', () => 
   expect(skipped).not.toHaveBeenCalled();
 });
 
-test('one top-up serves all who ask, and brings nothing that is queued or blocked', async () => {
-  Object.assign(state, { myWaveActive: true, queue: [song('Known')] });
+test('one top-up serves all who ask, and brings nothing that is queued, liked or blocked', async () => {
+  Object.assign(state, { myWaveActive: true, queue: [song('Known')], favorites: [song('Liked')] });
   toggleBlockArtist('Kestrel');
-  answers([song('Known', 'Band Known', 'other-upload'), song('Duet', 'Wren & Kestrel'), song('New')]);
+  const uploads = ['Known', 'Liked'].map((title) => song(title, `Band ${title}`, `other-${title}`));
+  answers([...uploads, song('Duet', 'Wren & Kestrel'), song('New')]);
   expect(await Promise.all([extendMyWaveQueue(), extendMyWaveQueue()])).toEqual([true, true]);
   expect(api).toHaveBeenCalledOnce();
   expect(state.queue.map(({ title }) => title)).toEqual(['Known', 'New']);
@@ -76,7 +77,8 @@ test('a top-up that arrives after My Wave ended is dropped', async () => {
 });
 
 test('too few songs give way to the hot picks, which keep their name through a failed refresh', async () => {
-  answers([...songs(4), ...songs(4)]);
+  state.favorites = songs(5, 'Liked');
+  answers([...songs(4), ...songs(4), ...state.favorites]);
   answers(songs(12, 'Hot'), { title: 'Hot picks' });
   await loadWave();
   fails();
@@ -85,11 +87,39 @@ test('too few songs give way to the hot picks, which keep their name through a f
   expect([wave.tracks.length, wave.hasFailed, state.hotPicksTitle]).toEqual([12, false, 'Hot picks']);
 });
 
+test('an artist who is blocked leaves the songs on show, with their collaborations', () => {
+  wave.tracks = [song('Solo', 'Kestrel'), song('Duet', 'Wren & Kestrel'), song('Other')];
+  toggleBlockArtist('Kestrel');
+  dropBlockedFromWave();
+  expect(wave.tracks).toEqual([song('Other')]);
+});
+
 test('Play wave pressed twice during its load starts once', async () => {
   state.favorites = songs(5, 'Liked');
   answers(songs(10));
   await Promise.all([playWave(), playWave()]);
   expect(playTrack).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [0, ['S1', 'S3', 'S4'], 0],
+  [2, ['S1', 'S2', 'S3', 'S4'], 1],
+])('Play wave from cover %i passes over songs that were liked since', async (focusedIndex, titles, start) => {
+  Object.assign(wave, { tracks: songs(5), focusedIndex });
+  state.favorites = [song('S0'), song('S2')];
+  await playWave();
+  const queue = titles.map((title) => song(title));
+  expect(playTrack).toHaveBeenCalledWith(queue[start], queue, start);
+});
+
+test('mixes that a full storage refuses still count as those of today', async () => {
+  state.history = songs(4);
+  for (const name of ['A', 'B']) answers(songs(8, name));
+  const write = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {});
+  await generateDailyMixes();
+  write.mockRestore();
+  expect(localStorage.getItem('plovik_daily_mixes')).toBeNull();
+  expect(readDailyMixes()).toHaveLength(2);
 });
 
 test('a thin answer leaves no gap among the mixes, and a failed request ends the run', async () => {
