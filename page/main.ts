@@ -11,6 +11,7 @@ import { setUpDiagnostics } from './imports/diagnostics';
 import { setUpDownloads } from './imports/download-dialog';
 import { setUpTools } from './imports/tools';
 import { getBlocks, isBlocked } from './library/blocks/blocks';
+import { askForFirstChart } from './library/home/trending';
 import { migrateAddedAt } from './library/migration';
 import { setUpLibrary } from './library/set-up';
 import { PlovikShare } from './library/sharing/plovik-share';
@@ -74,6 +75,7 @@ async function start(): Promise<void> {
   findElements();
 
   runSteps([
+    askForFirstChart,
     applyStartSettings,
     () => setUpPlayer({ isBlocked, getBlocks, extendMyWaveQueue }),
     setUpLibrary,

@@ -128,6 +128,14 @@ export class Application {
 
   /** Goes from the first page of a start to the music page and waits until it is ready. */
   async openMusic(): Promise<Page> {
+    const page = await this.enterMusic();
+    // What a window of 1280 × 800 gives the page at its usual zoom, which would mislead Playwright's mouse.
+    await page.setViewportSize({ width: 1422, height: 889 });
+    return page;
+  }
+
+  /** The same for whoever watches the page's first moments and uses no mouse: nothing lays it out anew. */
+  async enterMusic(): Promise<Page> {
     const { page } = this;
     await page.locator('#universe-music').click();
     await page.waitForURL(/(index|welcome)\.html/);
@@ -136,8 +144,6 @@ export class Application {
       await page.waitForURL(/index\.html/);
     }
     await page.waitForFunction(() => 'PlovikCore' in window);
-    // What a window of 1280 × 800 gives the page at its usual zoom, which would mislead Playwright's mouse.
-    await page.setViewportSize({ width: 1422, height: 889 });
     return page;
   }
 

@@ -1,5 +1,6 @@
 /** The home's large sleeves: My Wave, then the Daily Mixes as they come. */
 
+import { withoutTopic } from '../../../shared/library-rules';
 import { getAdv } from '../../shell/base';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
@@ -96,7 +97,7 @@ function mixCard(mix: DailyMix): HTMLElement {
   const { id, title, artists, tracks } = mix;
   const covers = mixCovers(mix);
   const gridCovers = covers.length === 4 ? covers : [];
-  const names = artists.join(', ');
+  const names = artists.map(withoutTopic).join(', ');
   return homeCard({
     cover: covers[0] && !gridCovers.length ? picture(covers[0]) : null,
     gridCovers: gridCovers.map((cover) => picture(cardThumb(cover))),

@@ -9,6 +9,9 @@ import { beat } from '../songs/track-row';
 /** The key tells everything that the element shows and does. */
 export type Place = readonly [key: string, make: () => HTMLElement];
 
+/** So many places of a row are in sight on the first screen. */
+const IN_SIGHT = 6;
+
 const keys = new WeakMap<Element, string>();
 const playingTests = new WeakMap<Element, () => boolean>();
 
@@ -23,6 +26,10 @@ export function fillRow(row: HTMLElement, places: readonly Place[]): void {
   for (const child of [...row.children]) if (!wanted.includes(child)) child.remove();
   for (const [index, element] of wanted.entries()) {
     if (row.children[index] !== element) row.insertBefore(element, row.children[index] ?? null);
+  }
+  // Left to themselves, pictures aren't even asked for until the page has been laid out and drawn.
+  for (const element of wanted.slice(0, IN_SIGHT)) {
+    for (const image of element.querySelectorAll('img')) image.loading = 'eager';
   }
 }
 

@@ -56,19 +56,23 @@ function wheelRowSideways(row: HTMLElement, event: WheelEvent): void {
 /** For rows that are filled now and then; their fades follow from here on. */
 export function bindHorizontalWheel(row: HTMLElement): void {
   if (!fadeRows.has(row)) {
+    forgetRemovedRows();
     fadeRows.add(row);
     row.addEventListener('wheel', (event) => wheelRowSideways(row, event), { passive: false });
     row.addEventListener('scroll', () => updateRowFade(row), { passive: true });
   }
-  updateRowFade(row);
+  // Measuring now would lay the page out before the row's pictures are asked for.
+  requestAnimationFrame(() => updateRowFade(row));
+}
+
+function forgetRemovedRows(): void {
+  for (const row of fadeRows) if (!row.isConnected) fadeRows.delete(row);
 }
 
 export function setUpSidewaysRows(): void {
   window.addEventListener('resize', () => {
-    for (const row of fadeRows) {
-      if (row.isConnected) updateRowFade(row);
-      else fadeRows.delete(row);
-    }
+    forgetRemovedRows();
+    for (const row of fadeRows) updateRowFade(row);
   });
   document.addEventListener(
     'wheel',

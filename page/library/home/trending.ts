@@ -6,6 +6,7 @@ import { getAdv, isRecord, safeJson } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { cleanSongs, storeSongs } from '../../shell/storage/stored-songs';
 import { songCard, waitingCard } from './home-card';
+import { isSpotifyHome } from './layout';
 import { fillRow, type Place, songPlaces } from './places';
 import { bindHorizontalWheel } from './sideways-rows';
 
@@ -16,6 +17,19 @@ const WAITING_CARDS = 4;
 let trendingLoadedAt = 0;
 /** A second try goes on out of sight: waiting cards that come and go would shake the page. */
 let hasFailed = false;
+let firstChart: Promise<Track[] | null> | undefined;
+
+/** A first home has nothing to show without the chart: it travels while the page is still being wired. */
+export function askForFirstChart(): void {
+  if (window.SELVO_SETTINGS_ONLY || localStorage.getItem(CHART_KEY)) return;
+  if (!isSpotifyHome() || !getAdv('my_wave')) return;
+  firstChart = fetchChart();
+}
+
+async function fetchChart(): Promise<Track[] | null> {
+  const answer = await api('GET /api/trending').catch(() => null);
+  return answer?.success && answer.tracks.length ? answer.tracks : null;
+}
 
 export function isChartMissing(): boolean {
   return hasFailed && !trendingLoadedAt;
@@ -25,8 +39,8 @@ export async function renderTrending(): Promise<void> {
   draw(keptChart());
   if (!getAdv('my_wave') || Date.now() - trendingLoadedAt < FRESH_MS) return;
   trendingLoadedAt = Date.now();
-  const answer = await api('GET /api/trending').catch(() => null);
-  const fresh = answer?.success && answer.tracks.length ? answer.tracks : null;
+  const fresh = await (firstChart ?? fetchChart());
+  firstChart = undefined;
   if (fresh) storeSongs(CHART_KEY, { at: Date.now(), tracks: fresh });
   const chart = fresh ?? keptChart();
   hasFailed = !chart.length;

@@ -37,8 +37,13 @@ export async function handleTrending({ response }: Call): Promise<void> {
 }
 
 function region(): string {
-  const { locale } = Intl.DateTimeFormat().resolvedOptions();
-  return itunesCountryCode() || /-([a-z]{2})$/.exec(locale.toLowerCase())?.[1] || 'us';
+  return itunesCountryCode() || regionOfLanguage() || 'us';
+}
+
+function regionOfLanguage(): string | undefined {
+  // A collator knows the language too, and is made far sooner than a date format with its time zones.
+  const { locale } = Intl.Collator().resolvedOptions();
+  return /-([a-z]{2})$/.exec(locale.toLowerCase())?.[1];
 }
 
 async function mostPlayed(country: string): Promise<Track[]> {
