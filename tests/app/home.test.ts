@@ -51,6 +51,7 @@ describe.skipIf(!inWorld)('the home', () => {
     await page.locator('.start-failed').waitFor();
     await world.reset();
     await sleeves().filter({ hasText: 'Popular right now' }).waitFor();
+    await page.locator('.for-you .shelf', { hasText: 'Top songs right now' }).waitFor();
     await page.locator('#row-trending .sp-card', { hasText: 'From the Start' }).click();
     await expect.poll(() => ear.pitch(), SOON).toBe(songCalled('From the Start').pitch);
   });
@@ -83,6 +84,8 @@ describe.skipIf(!inWorld)('the home', () => {
     await page.waitForFunction(() => !window.PlovikCore?.state.trackLoading);
     expect(await playing()).toBe(all.at(-1)?.title);
     await page.unrouteAll();
+    await page.locator('#btn-next').click();
+    await expect.poll(() => page.evaluate(() => window.PlovikCore?.state.queueIndex), SOON).toBe(all.length);
   });
 
   test('Daily Mixes are made once a day, and stand there at the next start without anything moving', async () => {
@@ -93,13 +96,19 @@ describe.skipIf(!inWorld)('the home', () => {
     await expect.poll(() => page.locator('.home .is-loading').count(), SOON).toBe(0);
     const titles = await sleeves().locator('.sp-card-title').allInnerTexts();
 
+    await app.quit();
+    app = await Application.launch({ home: app.home });
     const limits: number[] = [];
-    page.on('request', (request) => {
+    app.page.on('request', (request) => {
       if (request.method() === 'POST' && request.url().endsWith('/api/vibe'))
         limits.push(request.postDataJSON().limit);
     });
-    await page.reload();
-    await page.locator('.quick-tile').first().waitFor();
+    await world.trouble('*', { delay: 500 });
+    page = await app.openMusic();
+    expect(await page.locator('#row-made-for-you .sp-card-title').allInnerTexts()).toEqual(titles);
+    expect(await page.locator('#row-trending .sp-card:not(.is-loading)').count()).toBeGreaterThan(20);
+    const lastHeard = heard.slice(0, 5).map(({ title }) => title);
+    expect(await page.locator('.quick-title').allInnerTexts()).toEqual(['Liked songs', ...lastHeard]);
     const places = () =>
       page.locator('.home :is(.quick-tile, .sp-card):not(.for-you *)').evaluateAll((cards) => {
         return cards.map((card) => JSON.stringify(card.getBoundingClientRect()));
@@ -107,14 +116,15 @@ describe.skipIf(!inWorld)('the home', () => {
     const atFirst = await places();
     await sleeves().filter({ hasText: 'My Wave' }).waitFor();
     expect(await places()).toEqual(atFirst);
-    expect(await sleeves().locator('.sp-card-title').allInnerTexts()).toEqual(titles);
     expect(limits).toEqual([10]);
+    await world.reset();
+    await page.locator('.for-you .shelf', { hasText: 'Because you listen to' }).waitFor();
 
     await sleeves().nth(1).click();
     await page.locator('#album-tracks-list .track-row').nth(7).waitFor();
   });
 
-  test('the carousel moves by keys and clicks, and plays only the cover in its middle', async () => {
+  test('the carousel moves by keys, clicks, the wheel and swipes, and plays only the cover in its middle', async () => {
     await page.locator('#nav-settings').click();
     await page.locator('.settings-nav-btn[data-cat="interface"]').click();
     await page.locator('#btn-home-selvo').click();
@@ -132,5 +142,13 @@ describe.skipIf(!inWorld)('the home', () => {
     await page.locator('.vibe-card.front').click();
     expect(await playing()).toBe(heard[3]?.title);
     await page.locator('#home-ambient > .on').waitFor();
+    await page.mouse.wheel(0, 100);
+    await focused(4);
+    await page.locator('#home-vibe-grid').evaluate((target) => {
+      const finger = (clientX: number) => [new Touch({ identifier: 1, target, clientX })];
+      target.dispatchEvent(new TouchEvent('touchstart', { bubbles: true, touches: finger(300) }));
+      target.dispatchEvent(new TouchEvent('touchend', { bubbles: true, changedTouches: finger(341) }));
+    });
+    await focused(3);
   });
 });

@@ -4,7 +4,9 @@ import type { Candidate } from './candidate';
 import { weighArtists } from './listened-artists';
 import { Lookups } from './lookups';
 import { mixRadio, readLimit } from './rules';
+import { pickWeightedSeeds, readSeed } from './seeds';
 import { parseSimilarTracks } from './sources/lastfm';
+import { parseWatchPlaylist } from './sources/watch-playlist';
 import { pickFromSearches } from './vibe/fallback';
 import { rankCandidates } from './vibe/ranking';
 import { buildProfile, KnownSongs, type Taste } from './vibe/taste';
@@ -71,6 +73,41 @@ test('an artist weighs by favourites and by how lately they were played', () => 
 test("Last.fm's single song arrives without a list", () => {
   const answer = { similartracks: { track: { name: ' Song ', artist: { '#text': 'Band' }, match: '1.7' } } };
   expect(parseSimilarTracks(answer)).toEqual([candidate('Band', 'Song')]);
+});
+
+test('seeds are drawn by their weight, and none twice', () => {
+  const seeds = [1, 8, 'heavy'].map((weight) => readSeed({ title: `of ${weight}`, weight }));
+  const random = vi.spyOn(Math, 'random').mockReturnValue(0.85);
+  expect(titles(pickWeightedSeeds(seeds, 4))).toEqual(['of 8', 'of heavy', 'of 1']);
+  random.mockRestore();
+});
+
+test("YouTube Music's radio is read without its seed, its repeats and what is no song", () => {
+  const runs = (...texts: string[]) => ({ runs: texts.map((text) => ({ text })) });
+  const row = (letter: string, title: string, length = '3:20') => ({
+    playlistPanelVideoRenderer: {
+      videoId: letter.repeat(11),
+      title: runs(title),
+      longBylineText: runs('BandVEVO', ' • ', '2M views'),
+      lengthText: runs(length),
+    },
+  });
+  const contents = [
+    row('s', 'Seed'),
+    row('a', 'Band - Song (Official Video)'),
+    row('a', 'Again'),
+    row('b', 'Jingle', '0:25'),
+    row('c', 'Loop', '1:00:00'),
+    row('d', 'Band Interview'),
+    { playlistPanelVideoWrapperRenderer: { primaryRenderer: row('e', 'Wrapped', '') } },
+  ];
+  const queue = { musicQueueRenderer: { content: { playlistPanelRenderer: { contents } } } };
+  const tabbedRenderer = { watchNextTabbedResultsRenderer: { tabs: [{ tabRenderer: { content: queue } }] } };
+  const answer = { contents: { singleColumnMusicWatchNextResultsRenderer: { tabbedRenderer } } };
+  expect(parseWatchPlaylist(answer, 's'.repeat(11))).toMatchObject([
+    { title: 'Song', artist: 'Band', duration: 200 },
+    { title: 'Wrapped', artist: 'Band', duration: 0 },
+  ]);
 });
 
 test('a limit is kept within its bounds', () => {
