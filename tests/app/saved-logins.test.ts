@@ -1,0 +1,62 @@
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, describe, expect, test } from 'vitest';
+import { inWorld, world } from '../world/control';
+import { Application } from './application';
+
+describe.runIf(inWorld)('a saved Spotify login', () => {
+  let app: Application;
+  afterAll(() => app.close());
+
+  const dataDir = () => join(app.home, 'selvo');
+  const loginFile = () => join(dataDir(), 'spotify-auth.enc');
+
+  async function ask(route: string): Promise<Record<string, unknown>> {
+    await app.page.waitForFunction(() => window.hostAPI?.serverToken);
+    const [port, token] = await app.page.evaluate(async () => [
+      await window.hostAPI?.getServerPort(),
+      window.hostAPI?.serverToken,
+    ]);
+    const headers = { 'X-Plovik-Token': String(token) };
+    return (await fetch(`http://127.0.0.1:${port}/api/${route}`, { headers })).json();
+  }
+
+  async function restart(): Promise<void> {
+    await app.quit();
+    app = await Application.launch({ home: app.home });
+  }
+
+  test('outlives a restart, and no token can be read in the data folder or the log', async () => {
+    app = await Application.launch();
+    const { url } = await ask(`spotify-auth-start?clientId=${'a'.repeat(32)}`);
+    expect(await (await fetch(String(url))).text()).toContain('connected to Spotify');
+    await ask('spotify-library?likes=1');
+    const printed = app.output();
+    await restart();
+    expect(await ask('spotify-status')).toEqual({ connected: true, error: '' });
+    expect(await ask('spotify-library?likes=1')).toMatchObject({ success: true });
+
+    const renewal = (await world.asked('accounts.spotify.com/api/token')).at(-1);
+    const tokens = [
+      new URLSearchParams(renewal?.body).get('refresh_token'),
+      ...(await world.asked('api.spotify.com')).map(({ headers }) => String(headers.authorization).slice(7)),
+    ];
+    const written = readdirSync(dataDir(), { recursive: true, encoding: 'utf8' })
+      .map((name) => join(dataDir(), name))
+      .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile())
+      .map((file) => readFileSync(file, 'latin1'));
+    const everything = [printed, app.log(), ...written].join();
+    for (const token of tokens) expect(everything.includes(token ?? '')).toBe(false);
+    expect(readFileSync(loginFile(), 'latin1')).not.toContain('refreshToken');
+    expect(statSync(loginFile()).mode & 0o777).toBe(0o600);
+  });
+
+  test('asks to connect again when it was tampered with', async () => {
+    writeFileSync(loginFile(), readFileSync(loginFile()).reverse());
+    await restart();
+    expect(await ask('spotify-status')).toEqual({
+      connected: false,
+      error: 'Stored Spotify login could not be read. Please connect again.',
+    });
+  });
+});
