@@ -12,6 +12,7 @@ const permissions: Record<string, string> = {
   'clipboard-read': 'clipboardReadWrite',
   'clipboard-sanitized-write': 'clipboardSanitizedWrite',
   notifications: 'notifications',
+  'screen-wake-lock': 'wakeLockScreen',
   'speaker-selection': 'speakerSelection',
   'window-management': 'windowManagement',
 };

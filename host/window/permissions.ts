@@ -10,6 +10,7 @@ const APP_PERMISSIONS = [
   'pointerLock',
   'keyboardLock',
   'window-management',
+  'screen-wake-lock',
 ];
 
 /** Rules of the storage partition that the application's own pages live in. */

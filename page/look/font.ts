@@ -7,10 +7,13 @@ import { markChosen } from './settings/choice';
 
 const KEY = 'plovik_font';
 
+export const SF_FONT_STACK =
+  '-apple-system, BlinkMacSystemFont, "SF Pro Display", "SF Pro Text", "Helvetica Neue", sans-serif';
+
 /** "google" is the style sheet's own font. */
 const FAMILIES: Record<string, string> = {
   google: '',
-  sf: '-apple-system, BlinkMacSystemFont, "SF Pro Display", "SF Pro Text", "Helvetica Neue", sans-serif',
+  sf: SF_FONT_STACK,
   system: 'system-ui, -apple-system, "Segoe UI", Roboto, sans-serif',
 };
 

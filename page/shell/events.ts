@@ -43,6 +43,8 @@ export interface PageEvents {
   'plovik:position': { position: number; duration: number };
   /** The song jumped to this second. */
   'plovik:seeked': number;
+  /** Another speaker or headset was chosen, or one came or went. */
+  'plovik:output': undefined;
   /** The listener left this song of My Wave early. */
   'plovik:wave-skip': Track;
   /** My Wave's songs on show changed, or a load of them began or ended. */

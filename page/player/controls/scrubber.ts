@@ -74,7 +74,7 @@ export function seekBy(seconds: number): void {
   seek(currentPosition() + seconds);
 }
 
-function seek(target: number): void {
+export function seek(target: number): void {
   seekTo(Math.min(trackDuration() || Number.POSITIVE_INFINITY, Math.max(0, target)));
   updateMediaPositionState();
   // A song whose sound isn't there reports no seek.

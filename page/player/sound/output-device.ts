@@ -1,9 +1,10 @@
 /**
  * The speaker or headset that the music goes to. Asking for the devices wakes a service of the system that takes
- * a lot of memory, so nobody asks before the listener opens the menu or has chosen a device.
+ * a lot of memory, so nobody asks before the listener opens the menu, has chosen a device, or is shown its name.
  */
 
 import { byId, el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
@@ -23,10 +24,31 @@ let knownOutputIds: string[] = [];
 let watchingDevices = false;
 let close = () => {};
 
-async function listOutputDevices(): Promise<MediaDeviceInfo[]> {
+async function listOutputs(): Promise<MediaDeviceInfo[]> {
+  if (!('mediaDevices' in navigator)) return [];
   watchDevices();
   const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
-  return devices.filter(({ kind, deviceId }) => kind === 'audiooutput' && !NO_DEVICES.includes(deviceId));
+  return devices.filter(({ kind }) => kind === 'audiooutput');
+}
+
+async function listOutputDevices(): Promise<MediaDeviceInfo[]> {
+  return (await listOutputs()).filter(({ deviceId }) => !NO_DEVICES.includes(deviceId));
+}
+
+/** Empty while the music goes to the system's output. */
+export async function chosenOutputName(): Promise<string> {
+  if (!outputDeviceId) return '';
+  return nameOf((await listOutputs()).find(({ deviceId }) => deviceId === outputDeviceId));
+}
+
+/** Empty where the system gives it no name. */
+export async function systemOutputName(): Promise<string> {
+  const outputs = await listOutputs();
+  return nameOf(outputs.find(({ deviceId }) => deviceId === 'default') ?? outputs[0]);
+}
+
+function nameOf(device: MediaDeviceInfo | undefined): string {
+  return device?.label.replace(/^\s*default\s*(?:[-–—:]|$)/i, '').trim() ?? '';
 }
 
 function watchDevices(): void {
@@ -47,13 +69,13 @@ async function followDevices(): Promise<void> {
   }
   audioEngine.setOutput(isThere ? outputDeviceId : '');
   renderOutputDevices(devices);
+  emit('plovik:output');
 }
 
 function renderOutputDevices(devices: readonly MediaDeviceInfo[]): void {
   const choices: Choice[] = [{ id: '', words: Tm('System default') }];
-  devices.forEach(({ deviceId: id, label }, index) => {
-    const name = label.replace(/^\s*default\s*[-–—:]\s*/i, '').trim();
-    choices.push({ id, name, words: Tm('Output {0}', [index + 1]) });
+  devices.forEach((device, index) => {
+    choices.push({ id: device.deviceId, name: nameOf(device), words: Tm('Output {0}', [index + 1]) });
   });
   if (!choices.some(({ id }) => id === outputDeviceId)) {
     choices.push({ id: outputDeviceId, words: Tm('Saved device (not connected)') });

@@ -18,7 +18,7 @@ export function showTimes(position: number, duration: number): void {
   }
 }
 
-function setText(element: HTMLElement | null, text: string): void {
+export function setText(element: HTMLElement | null, text: string): void {
   if (!element || element.textContent === text) return;
   const { firstChild: node } = element;
   // A new one each second would wake everybody who watches the page for new elements.

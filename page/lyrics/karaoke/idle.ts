@@ -1,0 +1,21 @@
+/** While nobody touches anything, the pointer and the view's own buttons leave. */
+
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+
+const IDLE_MS = 3000;
+
+let tvIdleTimer = 0;
+
+export function resetTvIdleTimer(): void {
+  stopTvIdleTimer();
+  if (!state.isTvKaraokeOpen) return;
+  tvIdleTimer = window.setTimeout(() => {
+    if (!document.querySelector('#tvk-panel.open')) el.tvKaraoke?.classList.add('tv-idle');
+  }, IDLE_MS);
+}
+
+export function stopTvIdleTimer(): void {
+  clearTimeout(tvIdleTimer);
+  el.tvKaraoke?.classList.remove('tv-idle');
+}

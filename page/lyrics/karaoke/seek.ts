@@ -1,0 +1,46 @@
+/** The karaoke view's seek bar. */
+
+import { clamp } from '../../look/colours/colour';
+import { seek, trackDuration } from '../../player/controls/scrubber';
+import { setText } from '../../player/sound/drawing/times';
+import { byId } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { formatDuration } from '../../shell/widgets/duration';
+
+const STEPS = 1000;
+
+/** The load that the slider was taken on: another song must not be sought. */
+let draggedOn: number | null = null;
+
+export function syncTvkProgress(position: number, duration: number): void {
+  setText(byId('tvk-time-duration'), formatDuration(duration));
+  if (draggedOn !== null) return;
+  setText(byId('tvk-time-current'), formatDuration(position));
+  const slider = byId('tvk-seek', 'input');
+  const value = String(duration > 0 ? Math.round(clamp(position / duration, 0, 1) * STEPS) : 0);
+  if (slider && slider.value !== value) slider.value = value;
+}
+
+export function setupTvkSeek(): void {
+  const slider = byId('tvk-seek', 'input');
+  if (!slider) return;
+  const target = () => (slider.valueAsNumber / STEPS) * trackDuration();
+  const take = () => {
+    draggedOn ??= state.loadToken;
+  };
+  const letGo = () => {
+    draggedOn = null;
+  };
+  slider.addEventListener('pointerdown', take);
+  slider.addEventListener('input', () => {
+    take();
+    setText(byId('tvk-time-current'), formatDuration(target()));
+  });
+  slider.addEventListener('change', () => {
+    if (draggedOn === state.loadToken && trackDuration() > 0) seek(target());
+    letGo();
+  });
+  // Later, since "change" comes after the release; a slider let go where it was taken reports none.
+  for (const end of ['pointerup', 'pointercancel', 'blur']) slider.addEventListener(end, () => setTimeout(letGo));
+  slider.addEventListener('pointermove', (event) => event.stopPropagation());
+}

@@ -1,0 +1,91 @@
+/** The playing song in the karaoke view: its names, its cover, and the background that goes with it. */
+
+import type { Track } from '../../../shared/track';
+import { nextPlayerArt } from '../../shell/covers/cover-fallbacks';
+import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { showName } from '../../shell/widgets/show-name';
+import { syncTvBanner } from './background';
+
+const SWAP_MS = 120;
+
+const swapTimers = new WeakMap<Element, number>();
+
+let lastTvMetaTrackKey = '';
+/** The song's first picture, and the one that stands for it: another where that is gone, or none. */
+let cover = { asked: '', address: '' };
+
+export function updateTvKaraokeMeta(): void {
+  const track = state.currentTrack;
+  const key = track ? [track.id, track.title, track.artist].join(':') : '';
+  if (key !== lastTvMetaTrackKey) {
+    lastTvMetaTrackKey = key;
+    swapName(el.tvKaraokeTitle, track?.title ?? '', 'No track');
+    swapName(el.tvKaraokeArtist, track?.artist ?? '', '');
+  }
+  const asked = getTrackThumbUrl(track);
+  if (asked !== cover.asked) void showCover(track, asked);
+  syncTvBanner(cover.address);
+}
+
+function swapName(element: HTMLElement | null, name: string, ownWords: string): void {
+  if (!element) return;
+  if (element.textContent === name) endSwap(element);
+  else swap(element, () => showName(element, name, ownWords));
+}
+
+async function showCover(track: Track | null, asked: string): Promise<void> {
+  const image = el.tvCover;
+  if (!image) return;
+  const wanted = { asked, address: asked };
+  cover = wanted;
+  endSwap(image);
+  // A view that opens must not begin with the song that it was closed on.
+  if (!asked || !isOnShow()) image.removeAttribute('src');
+  if (!asked) return;
+
+  wanted.address = await firstThatLoads(track, asked, () => cover === wanted);
+  if (cover !== wanted) return;
+  swap(image, () => (wanted.address ? image.setAttribute('src', wanted.address) : image.removeAttribute('src')));
+  if (state.isTvKaraokeOpen) syncTvBanner(wanted.address);
+}
+
+/** Tried out of sight, so that no picture is seen half loaded or broken. */
+async function firstThatLoads(track: Track | null, first: string, isWanted: () => boolean): Promise<string> {
+  const trial = new Image();
+  trial.src = first;
+  for (let address = first; address && isWanted(); address = nextPlayerArt(track, trial)) {
+    try {
+      await trial.decode();
+      return address;
+    } catch {
+      // The song has other pictures.
+    }
+  }
+  return '';
+}
+
+/** The element steps back, changes, and returns. */
+function swap(element: HTMLElement, change: () => void): void {
+  endSwap(element);
+  if (!isOnShow()) {
+    change();
+    return;
+  }
+  element.classList.add('swapping');
+  const finish = () => {
+    change();
+    endSwap(element);
+  };
+  swapTimers.set(element, window.setTimeout(finish, SWAP_MS));
+}
+
+function endSwap(element: HTMLElement): void {
+  clearTimeout(swapTimers.get(element));
+  element.classList.remove('swapping');
+}
+
+function isOnShow(): boolean {
+  return el.tvKaraoke?.classList.contains('hidden') === false;
+}

@@ -1,0 +1,74 @@
+/** The whole window for one song. It has no lyrics of its own: the drawer's list moves in, and back. */
+
+import { trackDuration } from '../../player/controls/scrubber';
+import { showStage } from '../../player/sound/drawing/visualizers';
+import { wakeRenderLoop } from '../../player/sound/render-loop';
+import { currentPosition } from '../../player/stream/place';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { resyncLyrics } from '../highlight';
+import { syncTvkAmbientPlayback } from './background';
+import { leaveOwnFullScreen } from './full-screen';
+import { resetTvIdleTimer } from './idle';
+import { stopWatchingOutput, watchOutput } from './output';
+import { closeTvkPanel } from './panel';
+import { syncTvkProgress } from './seek';
+import { updateTvKaraokeMeta } from './song';
+import { syncWakeLock } from './wake-lock';
+
+/** Fonts and the drawer settle a little after the move. */
+const RESYNCS_MS = [50, 150, 300];
+
+/** Keeps the list's place in the drawer. */
+let placeOfList: Comment | null = null;
+let opener: Element | null = null;
+
+export function openTvKaraoke(): void {
+  const list = el.lyricsContainer;
+  if (!el.tvKaraoke || !list || state.isTvKaraokeOpen) return;
+  opener = document.activeElement;
+  placeOfList = document.createComment('');
+  list.replaceWith(placeOfList);
+  el.tvKaraokeContent?.append(list);
+  updateTvKaraokeMeta();
+  syncTvLayout();
+  syncTvkProgress(currentPosition(), trackDuration());
+
+  show(true);
+  el.tvKaraokeClose?.focus({ preventScroll: true });
+  watchOutput();
+}
+
+export function closeTvKaraoke(): void {
+  if (!state.isTvKaraokeOpen) return;
+  stopWatchingOutput();
+  closeTvkPanel();
+  leaveOwnFullScreen();
+  if (el.lyricsContainer) placeOfList?.replaceWith(el.lyricsContainer);
+
+  show(false);
+  if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+  opener = null;
+}
+
+function show(isOpen: boolean): void {
+  state.isTvKaraokeOpen = isOpen;
+  el.tvKaraoke?.classList.toggle('hidden', !isOpen);
+  document.body.classList.toggle('tvk-open', isOpen);
+  resetTvIdleTimer();
+  syncWakeLock();
+  syncTvkAmbientPlayback();
+  showStage(isOpen);
+  wakeRenderLoop();
+
+  // The padding for its last place would make the list higher than its new one.
+  el.lyricsContainer?.style.removeProperty('padding-block');
+  resyncLyrics();
+  requestAnimationFrame(() => resyncLyrics());
+  for (const delay of RESYNCS_MS) setTimeout(() => resyncLyrics(), delay);
+}
+
+/** Without lyrics the song stands in the middle. */
+export function syncTvLayout(): void {
+  el.tvKaraoke?.classList.toggle('tv-nolyrics', el.rightPanel?.classList.contains('lyrics-empty'));
+}
