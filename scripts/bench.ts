@@ -4,6 +4,7 @@ import { album } from './bench/album';
 import { lineOf, type Measure } from './bench/figure';
 import { firstHome } from './bench/first-home';
 import { firstSound } from './bench/first-sound';
+import { karaoke } from './bench/karaoke';
 import { longList } from './bench/long-list';
 import { lyrics } from './bench/lyrics';
 import { memory } from './bench/memory';
@@ -25,6 +26,7 @@ const subjects: Record<string, Measure[]> = {
   longList,
   playing,
   lyrics,
+  karaoke,
   memory,
 };
 

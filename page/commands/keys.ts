@@ -4,6 +4,8 @@
  */
 
 import { closeTrackContextMenu } from '../library/songs/song-menu';
+import { closeTvkPanel, isTvkPanelOpen } from '../lyrics/karaoke/panel';
+import { closeTvKaraoke, openTvKaraoke } from '../lyrics/karaoke/view';
 import { closeSyncMode, isSyncMode, stampNextLine } from '../lyrics/own/tap-sync';
 import { seekBy } from '../player/controls/scrubber';
 import { adjustVolume } from '../player/controls/volume';
@@ -25,7 +27,7 @@ const LETTERS: Record<string, () => void> = {
   h: () => el.btnShuffle?.click(),
   r: () => el.btnRepeat?.click(),
   l: () => el.btnToggleLyricsPanel?.click(),
-  f: () => el.btnTvKaraoke?.click(),
+  f: openTvKaraoke,
   p: () => void toggleMiniWindow(),
 };
 
@@ -113,6 +115,8 @@ function stopTabbing(): void {
 }
 
 function focusSearch(): void {
+  // The field lies under that view.
+  closeTvKaraoke();
   el.searchInput?.focus();
   el.searchInput?.select();
 }
@@ -128,6 +132,10 @@ function closeNearest(focused: EventTarget | null): boolean {
     closeModal(dialog);
   } else if (isRailDrawerOpen()) {
     closeRailDrawer();
+  } else if (isTvkPanelOpen()) {
+    closeTvkPanel();
+  } else if (state.isTvKaraokeOpen) {
+    closeTvKaraoke();
   } else if (isTextInput(focused) && focused instanceof HTMLElement) {
     focused.blur();
   } else if (state.currentView === 'album' || state.currentView === 'artist') {

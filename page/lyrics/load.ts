@@ -84,8 +84,8 @@ function showLyrics({ lines, isCustom }: Found): void {
     translateNewLyrics();
     renderLyricsView();
     renderMiniLyrics();
-    emit('plovik:lyrics');
     void fetchAndUpgradeWords();
   }
+  emit('plovik:lyrics');
   list?.classList.remove('cleared');
 }

@@ -1,5 +1,6 @@
 import { el } from '../shell/elements';
 import { on } from '../shell/events';
+import { setUpKaraoke } from './karaoke/set-up';
 import { reloadLyrics } from './load';
 import { setUpLyricsEditor } from './own/editor';
 import { setUpTapSync } from './own/tap-sync';
@@ -19,4 +20,5 @@ export function setUpLyrics(): void {
   setUpTranslation();
   setUpLyricsEditor();
   setUpTapSync();
+  setUpKaraoke();
 }

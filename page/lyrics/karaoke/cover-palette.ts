@@ -62,7 +62,9 @@ function colouredSamples(pixels: Uint8ClampedArray): Hsl[] {
   for (let at = 0; at < pixels.length; at += 8) {
     samples.push(rgbToHsl(pixels[at] ?? 0, pixels[at + 1] ?? 0, pixels[at + 2] ?? 0));
   }
-  return samples.filter(([, saturation, lightness]) => saturation >= 18 && lightness >= 12 && lightness <= 88);
+  return samples.filter(
+    ([, saturation, lightness]) => saturation >= 18 && lightness >= 12 && lightness <= 88,
+  );
 }
 
 function weight([, saturation, lightness]: Hsl): number {

@@ -41,6 +41,7 @@ export function setupTvkSeek(): void {
     letGo();
   });
   // Later, since "change" comes after the release; a slider let go where it was taken reports none.
-  for (const end of ['pointerup', 'pointercancel', 'blur']) slider.addEventListener(end, () => setTimeout(letGo));
+  for (const end of ['pointerup', 'pointercancel', 'blur'])
+    slider.addEventListener(end, () => setTimeout(letGo));
   slider.addEventListener('pointermove', (event) => event.stopPropagation());
 }

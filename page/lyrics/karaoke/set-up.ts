@@ -45,7 +45,8 @@ function followPlayer(): void {
   on('plovik:song-renamed', whileOpen(updateTvKaraokeMeta));
   on('plovik:lyrics', whileOpen(syncTvLayout));
   on('plovik:output', whileOpen(updateTvkOutput));
-  for (const change of ['plovik:play-state', 'plovik:plays', 'plovik:paused'] as const) on(change, syncWakeLock);
+  for (const change of ['plovik:play-state', 'plovik:plays', 'plovik:paused'] as const)
+    on(change, syncWakeLock);
   document.addEventListener('visibilitychange', () => {
     syncWakeLock();
     syncTvkAmbientPlayback();

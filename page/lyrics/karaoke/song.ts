@@ -47,7 +47,9 @@ async function showCover(track: Track | null, asked: string): Promise<void> {
 
   wanted.address = await firstThatLoads(track, asked, () => cover === wanted);
   if (cover !== wanted) return;
-  swap(image, () => (wanted.address ? image.setAttribute('src', wanted.address) : image.removeAttribute('src')));
+  swap(image, () =>
+    wanted.address ? image.setAttribute('src', wanted.address) : image.removeAttribute('src'),
+  );
   if (state.isTvKaraokeOpen) syncTvBanner(wanted.address);
 }
 

@@ -7,10 +7,18 @@ import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
 import { markOption } from '../../shell/widgets/dropdown';
 import { T } from '../../shell/words';
-import { resyncLyrics } from '../highlight';
+import { resyncLyrics } from '../view/highlight';
 import { closeFontMenu } from './panel';
 import { showSlider } from './show-slider';
-import { animationOf, fontStackOf, getTvk, saveTvk, TVK_DEFAULTS, TVK_KEY, type TvkSettings } from './text-settings';
+import {
+  animationOf,
+  fontStackOf,
+  getTvk,
+  saveTvk,
+  TVK_DEFAULTS,
+  TVK_KEY,
+  type TvkSettings,
+} from './text-settings';
 
 const SLIDERS = [
   { field: 'size', unit: '%' },
@@ -62,14 +70,22 @@ function applyTvk(settings: TvkSettings): void {
   const view = el.tvKaraoke;
   if (!view) return;
   const { size, weight, gap, speed, align } = settings;
-  const variables = { font: fontStackOf(settings), scale: size / 100, weight, gap: `${gap}px`, speed: `${speed}ms` };
-  for (const [name, value] of Object.entries(variables)) view.style.setProperty(`--tvk-${name}`, String(value));
+  const variables = {
+    font: fontStackOf(settings),
+    scale: size / 100,
+    weight,
+    gap: `${gap}px`,
+    speed: `${speed}ms`,
+  };
+  for (const [name, value] of Object.entries(variables))
+    view.style.setProperty(`--tvk-${name}`, String(value));
   view.dataset.tvkAlign = align;
   view.dataset.tvkAnim = animationOf(settings);
 }
 
 function syncTvkUI(settings: TvkSettings): void {
-  for (const { field, unit } of SLIDERS) showSlider(`tvk-${field}`, `val-tvk-${field}`, settings[field], unit);
+  for (const { field, unit } of SLIDERS)
+    showSlider(`tvk-${field}`, `val-tvk-${field}`, settings[field], unit);
   for (const field of BUTTON_ROWS) {
     for (const button of buttonsOf(field)) markChosen(button, button.dataset[field] === settings[field]);
   }

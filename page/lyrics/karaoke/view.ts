@@ -4,9 +4,10 @@ import { trackDuration } from '../../player/controls/scrubber';
 import { showStage } from '../../player/sound/drawing/visualizers';
 import { wakeRenderLoop } from '../../player/sound/render-loop';
 import { currentPosition } from '../../player/stream/place';
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { resyncLyrics } from '../highlight';
+import { resyncLyricsAfter } from '../view/highlight';
+import { flipAnimate } from '../view/panel';
 import { syncTvkAmbientPlayback } from './background';
 import { leaveOwnFullScreen } from './full-screen';
 import { resetTvIdleTimer } from './idle';
@@ -60,15 +61,13 @@ function show(isOpen: boolean): void {
   syncTvkAmbientPlayback();
   showStage(isOpen);
   wakeRenderLoop();
-
-  // The padding for its last place would make the list higher than its new one.
-  el.lyricsContainer?.style.removeProperty('padding-block');
-  resyncLyrics();
-  requestAnimationFrame(() => resyncLyrics());
-  for (const delay of RESYNCS_MS) setTimeout(() => resyncLyrics(), delay);
+  resyncLyricsAfter(RESYNCS_MS);
 }
 
 /** Without lyrics the song stands in the middle. */
 export function syncTvLayout(): void {
-  el.tvKaraoke?.classList.toggle('tv-nolyrics', el.rightPanel?.classList.contains('lyrics-empty'));
+  const isEmpty = el.rightPanel?.classList.contains('lyrics-empty') === true;
+  const marks = el.tvKaraoke?.classList;
+  if (!marks || marks.contains('tv-nolyrics') === isEmpty) return;
+  flipAnimate(byId('tvk-side'), () => marks.toggle('tv-nolyrics', isEmpty));
 }

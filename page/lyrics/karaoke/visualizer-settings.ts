@@ -51,7 +51,12 @@ const OPACITY: Slider = {
 const SWITCHES = [WITHOUT_LYRICS, WITH_LYRICS, CONNECTED];
 const SLIDERS: Slider[] = [
   OPACITY,
-  { key: 'plovik_viz_smooth', sliders: [['slider-viz-smooth', 'val-viz-smooth']], atFirst: 70, range: [0, 95] },
+  {
+    key: 'plovik_viz_smooth',
+    sliders: [['slider-viz-smooth', 'val-viz-smooth']],
+    atFirst: 70,
+    range: [0, 95],
+  },
   { key: 'plovik_viz_sens', sliders: [['slider-viz-sens', 'val-viz-sens']], atFirst: 100, range: [30, 300] },
 ];
 

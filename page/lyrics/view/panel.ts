@@ -18,7 +18,7 @@ export function setLyricsStatus(text: string): void {
 }
 
 /** Makes the change, and lets the element glide from its old place and size to its new ones. */
-function flipAnimate(element: HTMLElement | null, change: () => void): void {
+export function flipAnimate(element: HTMLElement | null, change: () => void): void {
   const before = element?.getBoundingClientRect();
   change();
   const after = element?.getBoundingClientRect();
