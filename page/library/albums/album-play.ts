@@ -8,6 +8,7 @@ import { ownQueueEnd } from '../../player/queue/queue';
 import { updateQueueBadge } from '../../player/queue/queue-badge';
 import { currentAlbumPlayRunId, nextAlbumRun, playTrack } from '../../player/start';
 import { searchSongs } from '../../player/stream/lookup';
+import { soundFirst } from '../../player/stream/sound-first';
 import { pool } from '../../shell/base';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
@@ -39,6 +40,7 @@ export async function playAlbumFrom(album: PageAlbum, songs: readonly AlbumTrack
   void playTrack(first, [first], 0, 'album');
   if (isEpisode) return;
 
+  await soundFirst();
   const others = [...songs.slice(start + 1), ...songs.slice(0, start)];
   const finds = await pool(others, LOOKUPS_AT_ONCE, async (other) =>
     isOver() ? null : resolveAlbumTrack(album, other),

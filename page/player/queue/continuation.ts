@@ -9,6 +9,7 @@ import { el } from '../../shell/elements';
 import { on } from '../../shell/events';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
+import { soundFirst } from '../stream/sound-first';
 import { taste } from '../taste';
 import { updateQueueBadge } from './queue-badge';
 import { queueFinished } from './queue-moves';
@@ -56,6 +57,8 @@ export async function continueQueue(): Promise<void> {
     loading: false,
     exhausted: false,
   };
+  if (state.trackLoading) await soundFirst();
+  if (state.queue !== queue) return;
   const songs = await fetchSongRadio(radio);
   if (state.queue !== queue || !songs.length) return;
   songRadio.current = radio;
