@@ -1,3 +1,4 @@
+import { withoutTopic } from '../../../../shared/library-rules';
 import { normalizeArtistName } from '../../../../shared/songs/song-key';
 import { origins } from '../../../outside/origins';
 import { at, listAt, textAt } from '../../json';
@@ -8,13 +9,13 @@ import { HOUR, Lookups, MINUTE } from '../lookups';
 const dzArtistIdCache = new Lookups<string>(500);
 
 /** Empty for an artist whom Deezer doesn't know. */
-async function dzArtistId(name: string): Promise<string> {
+async function dzArtistId(credited: string): Promise<string> {
+  // An album's songs are mostly found on YouTube's "Artist - Topic" channels.
+  const name = withoutTopic(credited).trim();
   const key = normalizeArtistName(name);
   if (!key) return '';
   return dzArtistIdCache.get(key, async () => {
-    const answer = await httpGetJson(
-      `${origins.deezer}/search/artist?q=${encodeURIComponent(name.trim())}&limit=1`,
-    );
+    const answer = await httpGetJson(`${origins.deezer}/search/artist?q=${encodeURIComponent(name)}&limit=1`);
     // Deezer tells "too many requests" with a status of 200.
     const hasFailed = !answer || at(answer, 'error');
     return { value: textAt(answer, 'data', 0, 'id'), keepMs: hasFailed ? 10 * MINUTE : 24 * HOUR };
