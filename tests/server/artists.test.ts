@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import type { Album, AlbumWithTracks, ArtistMatch, ArtistPage } from '../../shared/artists-and-albums';
-import { songCalled } from '../world/catalogue';
+import { catalogue, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
 import { videoOf } from '../world/services/youtube-music';
 import { ask, askJson, openServer, stopServer } from './local-server';
@@ -59,6 +59,22 @@ describe.runIf(inWorld)('artists and albums', () => {
       searchQuery: expect.stringMatching(/^Tomasz Wren - .* audio$/),
     });
     expect((await pageOf(query)).id).toBe(query.id);
+  });
+
+  test("a channel's videos follow its songs only where those are few", async () => {
+    const kindsOf = async (title: string) => {
+      const { name, channel } = albumWith(title).artist;
+      const { tracks } = await pageOf({ name, id: channel });
+      const kinds = tracks.map((track) => catalogue().videos.find(({ id }) => id === track.id)?.kind);
+      return [...new Set(kinds)];
+    };
+    expect(await kindsOf('Leaf Litter')).toEqual(['song', 'video']);
+    expect(await kindsOf('Undertow')).toEqual(['song']);
+  });
+
+  test('an article about something else gives no biography', async () => {
+    await world.trouble('en.wikipedia.org', { body: JSON.stringify({ extract: 'A toy on a string.' }) });
+    expect((await pageOf({ name: 'Kite Republic' })).bio).toBe('');
   });
 
   test('with every source down the page is empty, and not remembered', async () => {

@@ -14,7 +14,7 @@ import { playAlbumFrom } from './album-play';
 import { isEpisodeAlbum } from './episodes';
 
 interface Column {
-  rows: () => Track[];
+  rows: () => readonly Track[];
   play: (index: number) => void;
   /** The button is down on this row. */
   prepare?: (index: number) => void;
@@ -36,10 +36,9 @@ export function showAlbumFailure(): void {
   list()?.firstElementChild?.classList.add('failed');
 }
 
-export function showMixSongs({ artist }: PageAlbum, tracks: readonly Track[]): void {
+export function showMixSongs(tracks: readonly Track[]): void {
   setColumn({
-    // Unlike an album, a mix has no artist whom its rows needn't name.
-    rows: () => tracks.map((track) => ({ ...track, albumArtist: `${artist}, …` })),
+    rows: () => tracks,
     play(index) {
       // Or an album that is still being looked up would fill the mix's queue.
       nextAlbumRun();

@@ -40,6 +40,7 @@ function rateDailyMix(thumb: Thumb): void {
     getTrackNormalizedKey(artist, title),
   );
   localStorage.setItem(MIX_FEEDBACK_KEY, JSON.stringify(feedback));
+  asked = null;
   markThumb(thumb);
   showToast(THUMBS[thumb]);
 }

@@ -136,7 +136,7 @@ export function beat(): HTMLElement {
 /** An album's own artist isn't repeated in its every row. */
 function isGuest({ artist, albumArtist }: AlbumTrack): boolean {
   const [one, other] = [artist, albumArtist].map((name) => name?.trim().toLowerCase());
-  return Boolean(one && other) && one !== other;
+  return Boolean(one) && one !== other;
 }
 
 function buttonsOf({ track, context }: RowSong): HTMLElement[] {
