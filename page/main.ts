@@ -8,7 +8,7 @@ import { createCore, searchMusic } from './commands/core';
 import { setUpKeys } from './commands/keys';
 import { setUpDesktop } from './desktop/set-up';
 import { setUpDiagnostics } from './imports/diagnostics';
-import { setUpDownloads } from './imports/download-dialog';
+import { setUpDownloads } from './imports/downloads/download-dialog';
 import { setUpTools } from './imports/tools';
 import { getBlocks, isBlocked } from './library/blocks/blocks';
 import { askForFirstChart } from './library/home/trending';

@@ -1,12 +1,12 @@
 /** Makes a file of one song: its sound is fetched here and handed to the server, which cuts, encodes and saves it. */
 
-import type { DownloadResult, FileChoice } from '../../shared/api';
-import { isSameTrack } from '../../shared/songs/track-id';
-import type { Track } from '../../shared/track';
-import { lookupByQuery, needsLookup } from '../player/stream/lookup';
-import { api, apiUrl } from '../shell/api';
-import { el } from '../shell/elements';
-import { state } from '../shell/state';
+import type { DownloadResult, FileChoice } from '../../../shared/api';
+import { isSameTrack } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { lookupByQuery, needsLookup } from '../../player/stream/lookup';
+import { api, apiUrl } from '../../shell/api';
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
 
 /** What the listener has chosen. */
 export type SongFile = Omit<FileChoice, 'title' | 'artist'>;

@@ -1,23 +1,23 @@
 /** The dialog that saves a song as a file. One download runs at a time. */
 
-import { isDiskFull } from '../../shared/disk-full';
-import { isSameTrack } from '../../shared/songs/track-id';
-import type { Track } from '../../shared/track';
-import { whenRowButtonPressed } from '../library/songs/row-events';
-import { addSongMenuItem } from '../library/songs/song-menu-items';
-import { nextPlayerArt } from '../shell/covers/cover-fallbacks';
-import { getTrackThumbUrl } from '../shell/covers/covers';
-import { closeModal, openModal } from '../shell/dialogs';
-import { byId, el } from '../shell/elements';
-import { vipAllows } from '../shell/rights';
-import { state } from '../shell/state';
-import { showToast } from '../shell/toasts';
-import { formatDuration } from '../shell/widgets/duration';
-import { showName } from '../shell/widgets/show-name';
-import { I18N, Tm } from '../shell/words';
+import { isDiskFull } from '../../../shared/disk-full';
+import { isSameTrack } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { whenRowButtonPressed } from '../../library/songs/row-events';
+import { addSongMenuItem } from '../../library/songs/song-menu-items';
+import { nextPlayerArt } from '../../shell/covers/cover-fallbacks';
+import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { closeModal, openModal } from '../../shell/dialogs';
+import { byId, el } from '../../shell/elements';
+import { vipAllows } from '../../shell/rights';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { formatDuration } from '../../shell/widgets/duration';
+import { showName } from '../../shell/widgets/show-name';
+import { I18N, Tm } from '../../shell/words';
+import { openTools } from '../tools';
 import { saveSongAsFile } from './download-song';
 import { parseTimeInputToSeconds } from './time-input';
-import { openTools } from './tools';
 
 const FORMAT_KEY = 'plovik_download_format';
 const FORMATS = ['mp3', 'flac', 'm4a', 'opus', 'wav'] as const;
