@@ -19,8 +19,11 @@ declare global {
 const LOOKUP = 'www.youtube.com/youtubei/v1/player';
 const MEDIA = 'googlevideo.com';
 const RADIO_SOURCES = ['music.youtube.com/youtubei/v1/next', 'api.deezer.com', 'ws.audioscrobbler.com'];
-/** Else the player would have the whole song before the connection breaks. */
-const FEW_SECONDS = { stallAt: 150_000 };
+/**
+ * Else the player would have the whole song before the connection breaks. No less: a seek begins to read some
+ * seconds early, and an engine that has come to the end of a silent connection asks for no other place.
+ */
+const UNDER_A_MINUTE = { stallAt: 1_000_000 };
 
 const { videos } = catalogue();
 const songs = videos.filter(({ kind, access }) => kind === 'song' && access === 'open');
@@ -186,12 +189,12 @@ describe.skipIf(!inWorld)('the player', () => {
   test('a song cut off in the middle goes on where it stopped, unless it was paused meanwhile', async () => {
     const cutOffAt = async (seconds: number) => {
       await world.trouble(MEDIA, { refused: true });
-      await world.trouble(MEDIA, { cutAt: 150_000, times: 1 });
+      await world.trouble(MEDIA, { cutAt: 150_000, times: 1, about: long.id });
       await page.evaluate((position) => window.PlovikCore?.seek(position), seconds);
       await page.waitForFunction(() => window.PlovikCore?.state.trackLoading);
     };
     await world.trouble('yt-dlp', { refused: true });
-    await world.trouble(MEDIA, FEW_SECONDS);
+    await world.trouble(MEDIA, UNDER_A_MINUTE);
     await playList(long);
     await hear(long);
 
@@ -199,8 +202,9 @@ describe.skipIf(!inWorld)('the player', () => {
     await world.network(false);
     await page.waitForFunction(() => !navigator.onLine);
     await world.calm(MEDIA);
-    await world.trouble(MEDIA, FEW_SECONDS);
+    await world.trouble(MEDIA, UNDER_A_MINUTE);
     await world.network(true);
+    await page.waitForFunction(() => !window.PlovikCore?.state.trackLoading);
     await playUntil(100);
     await hear(long);
 
