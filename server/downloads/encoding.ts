@@ -3,13 +3,13 @@ import { BadRequest } from '../answers';
 import type { Query } from '../api-server';
 import { Program } from '../stream/program';
 import { resolveBinary } from '../stream/program-lookup';
+import { writeCoverTag } from './ogg-cover';
 
 const FORMATS = ['mp3', 'm4a', 'opus', 'flac', 'wav', 'ogg'] as const;
 type SongFormat = (typeof FORMATS)[number];
 
 const LOSSLESS = ['flac', 'wav'];
-/** Those whose files ffmpeg can put a picture into. */
-const WITH_COVER = ['mp3', 'm4a', 'flac'];
+const OGG = ['opus', 'ogg'];
 const BITRATES: Record<string, string> = { '0': '320k', '2': '256k', '4': '192k', '5': '128k' };
 
 /** What was asked for a song's file. */
@@ -60,11 +60,8 @@ export async function encodeSong(
 ): Promise<string> {
   // The ending tells ffmpeg the format.
   const output = path.join(folder, `encoded.${format}`);
-  const picture =
-    cover && WITH_COVER.includes(format)
-      ? ['-i', cover, '-map', '1:v', '-c:v', 'copy', '-disposition:v', 'attached_pic']
-      : [];
-  const isOgg = format === 'opus' || format === 'ogg';
+  const picture = await coverArguments(cover, format, folder);
+  const isOgg = OGG.includes(format);
   // Ogg keeps its tags with the stream, where those of the source would win over the file's.
   const tag = isOgg ? '-metadata:s:a' : '-metadata';
   const args = [
@@ -79,6 +76,13 @@ export async function encodeSong(
   ];
   await runFfmpeg([...args, output], signal);
   return output;
+}
+
+/** They follow the sound, and make the cover ffmpeg's second input. */
+async function coverArguments(cover: Source['cover'], format: SongFormat, folder: string): Promise<string[]> {
+  if (!cover || format === 'wav') return [];
+  if (OGG.includes(format)) return ['-i', await writeCoverTag(cover, folder), '-map_metadata:s:a', '1:g'];
+  return ['-i', cover, '-map', '1:v', '-c:v', 'copy', '-disposition:v', 'attached_pic'];
 }
 
 /** Runs ffmpeg to a good end, or fails; ends it at once when the signal fires. */

@@ -59,7 +59,7 @@ function inspect(name: string): Sound {
   const { title, artist } = { ...streams[0].tags, ...format.tags };
   const [{ codec_name, bit_rate }, cover] = streams;
   const seconds = Number(format.duration);
-  return { codec: codec_name, seconds, bitrate: Number(bit_rate), hasCover: Boolean(cover), title, artist };
+  return { codec: codec_name, seconds, bitrate: Number(bit_rate), hasCover: cover?.width > 0, title, artist };
 }
 
 /** Takes the place of yt-dlp: writes half of a song first, then does as told; `finish` writes the whole. */
@@ -99,7 +99,9 @@ test.runIf(inWorld).each([
   ['mp3', '5', { codec: 'mp3', bitrate: 128_000, hasCover: true }],
   ['m4a', '5', { codec: 'aac', hasCover: true }],
   ['flac', '0', { codec: 'flac', hasCover: true }],
-  ['opus', '4', { codec: 'opus' }],
+  ['opus', '4', { codec: 'opus', hasCover: true }],
+  ['ogg', '4', { codec: 'vorbis', hasCover: true }],
+  ['wav', '0', { hasCover: false }],
 ])(
   'a fetched song is cut, encoded and tagged as ordered: %s at quality %s',
   async (format, quality, sound) => {
