@@ -11,7 +11,7 @@ export async function setArtistHero(page: ArtistPage | null, isLatest: () => boo
   const { avatar = '', banner = '', fans = 0, fansText, isVerified = false } = page ?? {};
   el.artistVerifiedBadge?.classList.toggle('hidden', !isVerified);
   showFans(el.artistFansLine, fansText || (fans > 0 ? `${compactCount(fans)} fans` : ''));
-  showFirstThatLoads([...new Set([banner, avatar])].filter(safeCover));
+  showFirstThatLoads([...new Set([banner, avatar])].map(safeCover).filter(Boolean));
 
   const picture = avatar || banner;
   const [accent] = picture

@@ -1,5 +1,7 @@
 /** Which addresses may be loaded as a picture. Covers are named by services, imports and other devices. */
 
+import { apiBase, tokenUrl } from '../api';
+
 const OWN_COVER = /^http:\/\/127\.0\.0\.1:\d+(\/api\/local-(?:cover|thumbnail)\?id=[^&]*)/;
 /** A picture that lies in its own address asks nobody for anything. */
 const FROM_OUTSIDE = /^(?:https:\/\/|data:image\/)/i;
@@ -9,7 +11,13 @@ export function ownCoverPath(address: string): string {
   return OWN_COVER.exec(address)?.[1] ?? '';
 }
 
-/** The address, or nothing where loading it could reach into this computer or its network. */
+/**
+ * The address, or nothing where loading it could reach into this computer or its network. A cover of the local
+ * server gets this run's port and token: whatever port it names may be another program's.
+ */
 export function safeCover(address: unknown): string {
-  return typeof address === 'string' && (FROM_OUTSIDE.test(address) || ownCoverPath(address)) ? address : '';
+  if (typeof address !== 'string') return '';
+  const path = ownCoverPath(address);
+  if (path) return tokenUrl(apiBase() + path);
+  return FROM_OUTSIDE.test(address) ? address : '';
 }

@@ -79,6 +79,7 @@ test('a cover of this computer is asked for with the present port and token', ()
   expect(getTrackThumbUrl(track({ thumbnail: stored }))).toBe(
     'http://127.0.0.1:4000/api/local-thumbnail?id=song&t=now',
   );
+  expect(cardThumb(stored), 'an album’s too').toContain(':4000/');
   const file = track({ id: 'local_1', platform: 'local' });
   expect(getTrackThumbUrl(file)).toBe('http://127.0.0.1:4000/api/local-cover?id=local_1&t=now');
 });

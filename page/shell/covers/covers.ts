@@ -3,8 +3,8 @@
 import type { SongLike } from '../../../shared/songs/track-id';
 import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
-import { apiBase, apiUrl, tokenUrl } from '../api';
-import { ownCoverPath, safeCover } from './cover-address';
+import { apiUrl, tokenUrl } from '../api';
+import { safeCover } from './cover-address';
 import { artVariants, framesOf } from './cover-sizes';
 import { getTrackArt } from './track-art';
 
@@ -58,15 +58,8 @@ export function trackYoutubeId(track: SongLike): string {
 function chosenCovers(track: PicturedTrack): string[] {
   const { localThumbnail, thumbnail, cover, image, artworkUrl } = track;
   const named = [getTrackArt(track).cover, localThumbnail, thumbnail, cover, image, artworkUrl];
-  const covers = named.map(safeCover).filter(Boolean);
-  if (track.platform === 'local') covers.push(apiUrl('/api/local-cover', { id: track.id }));
-  return covers.map(addressOfThisRun);
-}
-
-/** Pictures of the local server answer to the present port and token only. */
-function addressOfThisRun(address: string): string {
-  const path = ownCoverPath(address);
-  return path ? tokenUrl(apiBase() + path) : address;
+  if (track.platform === 'local') named.push(apiUrl('/api/local-cover', { id: track.id }));
+  return named.map(safeCover).filter(Boolean);
 }
 
 function framesOfTrack(track: Track): string[] {
