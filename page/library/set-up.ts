@@ -3,6 +3,7 @@
 import { nextTrackArt } from '../shell/covers/cover-fallbacks';
 import { setUpSavedCovers } from '../shell/covers/saved-covers';
 import { on } from '../shell/events';
+import { runSteps } from '../shell/start/steps';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
 import { setUpAlbums } from './albums/set-up';
@@ -29,27 +30,29 @@ import { setUpViewPlaces } from './view-places';
 
 export function setUpLibrary(): void {
   window.plovikArtNext = nextTrackArt;
-  setUpSongMenu();
-  setUpRowEvents();
-  setUpSidewaysRows();
-  setUpViewPlaces();
-  setUpSavedCovers();
-  setUpFavorites();
-  setUpFavoritesView();
-  setUpPlayViews();
-  setUpPlaylists();
-  setUpReordering();
-  setUpSearchSource();
-  setUpSearch();
-  setUpAlbums();
-  setUpArtists();
-  setUpHome();
-  setUpLocalFiles();
-  setUpBlockedSettings();
-  setupMultiSelectControls();
-  setUpShareButtons();
-  setUpPlaylistLinks();
-  showFavorites();
+  runSteps([
+    setUpSongMenu,
+    setUpRowEvents,
+    setUpSidewaysRows,
+    setUpViewPlaces,
+    setUpSavedCovers,
+    setUpFavorites,
+    setUpFavoritesView,
+    setUpPlayViews,
+    setUpPlaylists,
+    setUpReordering,
+    setUpSearchSource,
+    setUpSearch,
+    setUpAlbums,
+    setUpArtists,
+    setUpHome,
+    setUpLocalFiles,
+    setUpBlockedSettings,
+    setupMultiSelectControls,
+    setUpShareButtons,
+    setUpPlaylistLinks,
+    showFavorites,
+  ]);
 
   on('plovik:song-shown', () => {
     updateFavoriteIcon();

@@ -1,5 +1,6 @@
 /** Wires the look, once the page's elements are known. */
 
+import { runSteps } from '../shell/start/steps';
 import { setUpCoverBackground } from './backgrounds/cover-background';
 import { setUpPageEffects } from './backgrounds/page-effects';
 import { setUpCoverRing } from './cover/cover-ring';
@@ -16,19 +17,21 @@ import { setUpSliders } from './settings/sliders';
 import { setUpTheme, updateThemeFromState } from './theme';
 
 export function setUpLook(): void {
-  setUpPerformanceMode();
-  setUpSliders();
-  setUpTheme();
-  setUpColourSettings();
-  setUpOpacity();
-  setUpFont();
-  setUpLayoutSettings();
+  runSteps([
+    setUpPerformanceMode,
+    setUpSliders,
+    setUpTheme,
+    setUpColourSettings,
+    setUpOpacity,
+    setUpFont,
+    setUpLayoutSettings,
 
-  setUpCoverBackground(updateThemeFromState);
-  setUpPageEffects();
-  setUpGlass();
-  setUpEffectSwitches();
-  setUpPageSwitches();
-  setUpCoverRing();
-  followPlayer();
+    () => setUpCoverBackground(updateThemeFromState),
+    setUpPageEffects,
+    setUpGlass,
+    setUpEffectSwitches,
+    setUpPageSwitches,
+    setUpCoverRing,
+    followPlayer,
+  ]);
 }

@@ -1,5 +1,6 @@
 /** Wires the player, once the page's elements are known. */
 
+import { runSteps } from '../shell/start/steps';
 import { controls } from './controls/controls';
 import { setPlayPauseState } from './controls/play-button';
 import { setUpScrubber } from './controls/scrubber';
@@ -26,28 +27,30 @@ import { setUpTrims } from './trims';
 
 export function setUpPlayer(answers: Partial<Taste> = {}): void {
   Object.assign(taste, answers);
-  setUpSoundRoom();
+  runSteps([
+    setUpSoundRoom,
 
-  setUpTransport();
-  setUpElementEvents();
-  setUpTrims();
-  setupStreamTimeout();
-  setUpRetries();
-  setUpWarmUp();
-  setUpContinuation();
-  setUpMediaCommands();
-  setUpPresence();
+    setUpTransport,
+    setUpElementEvents,
+    setUpTrims,
+    setupStreamTimeout,
+    setUpRetries,
+    setUpWarmUp,
+    setUpContinuation,
+    setUpMediaCommands,
+    setUpPresence,
 
-  setUpButtons();
-  setUpModes();
-  setUpVolume();
-  setUpScrubber();
-  setUpSleepTimer();
-  setUpClearing();
-  setUpRename();
-  setUpCoverFades();
-  setUpOldCovers();
-  setUpQueueSaves();
+    setUpButtons,
+    setUpModes,
+    setUpVolume,
+    setUpScrubber,
+    setUpSleepTimer,
+    setUpClearing,
+    setUpRename,
+    setUpCoverFades,
+    setUpOldCovers,
+    setUpQueueSaves,
+  ]);
 }
 
 function setUpButtons(): void {

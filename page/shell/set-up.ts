@@ -14,24 +14,27 @@ import { setUpWindowButtons } from './layout/window';
 import { nameControls } from './settings/accessible-names';
 import { setUpSettingsFrame } from './settings/settings-frame';
 import { setUpSliderTicks } from './settings/slider-ticks';
+import { runSteps } from './start/steps';
 import { tellStorageFull } from './storage/stored-lists';
 
 export function setUpShell(): void {
   on('plovik:storage-full', tellStorageFull);
 
-  setUpWindowButtons();
-  setUpViews();
-  setUpDrawer();
-  setUpRailDrawer();
-  setUpCompactLayout();
-  setUpRail();
+  runSteps([
+    setUpWindowButtons,
+    setUpViews,
+    setUpDrawer,
+    setUpRailDrawer,
+    setUpCompactLayout,
+    setUpRail,
 
-  setUpSettingsFrame();
-  setUpScale();
-  setUpSliderTicks();
-  setUpSlowPhone();
+    setUpSettingsFrame,
+    setUpScale,
+    setUpSliderTicks,
+    setUpSlowPhone,
 
-  setUpPressFeedback();
-  setUpRowHold();
-  nameControls();
+    setUpPressFeedback,
+    setUpRowHold,
+    nameControls,
+  ]);
 }

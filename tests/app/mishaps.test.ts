@@ -97,11 +97,19 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
       localStorage.setItem('varnoli_history', JSON.stringify(damaged));
       localStorage.setItem('varnoli_playlists', JSON.stringify([null, { id: 'p', tracks: damaged }]));
       localStorage.setItem('plovik_queue_state', JSON.stringify(queue));
+      for (const list of ['saved_albums', 'followed_artists']) {
+        const odd = { title: 1989, name: 311, artist: {}, cover: [], avatar: 7, id: {} };
+        localStorage.setItem(`plovik_${list}`, JSON.stringify([null, odd]));
+      }
     }, a);
     await page.reload();
     await page.locator('#nav-history').click();
     await expect.poll(() => titles('history')).toEqual(['1999']);
     expect(await page.locator('#playbar-title').innerText()).toBe('1999');
+    for (const [view, name] of Object.entries({ albums: '1989', artists: '311' })) {
+      await page.locator(`#nav-${view}`).dispatchEvent('click');
+      await page.locator(`#${view}-grid`).getByText(name).waitFor();
+    }
   });
 
   test('with a full storage a heart stays empty and says why, and the colours still change', async () => {

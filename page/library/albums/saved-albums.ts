@@ -1,12 +1,18 @@
 /** The albums that the listener keeps: the heart of the album page, and their tab. */
 
-import { isAlbumSaved, type SavedAlbum, sameAlbum, toggleSavedAlbum } from '../../../shared/library-rules';
-import { isRecord, safeArray } from '../../shell/base';
+import {
+  albumEntry,
+  isAlbumSaved,
+  type SavedAlbum,
+  sameAlbum,
+  toggleSavedAlbum,
+} from '../../../shared/library-rules';
 import { byId } from '../../shell/elements';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
 import { tellStorageFull } from '../../shell/storage/stored-lists';
+import { readRecords } from '../../shell/storage/stored-records';
 import { storeSongs } from '../../shell/storage/stored-songs';
 import { showToast } from '../../shell/toasts';
 import { I18N } from '../../shell/words';
@@ -21,7 +27,7 @@ const SAVED_ALBUMS_KEY = 'plovik_saved_albums';
 let albumOnPage: PageAlbum | null = null;
 
 function getSavedAlbums(): SavedAlbum[] {
-  return safeArray<SavedAlbum>(SAVED_ALBUMS_KEY).filter((album) => isRecord(album));
+  return readRecords(SAVED_ALBUMS_KEY, albumEntry({}, 0), ['source']).filter(({ id, title }) => id || title);
 }
 
 /** False where the storage is full. */

@@ -7,8 +7,8 @@ import {
   refreshFollowed,
 } from '../../../shared/library-rules';
 import { api } from '../../shell/api';
-import { safeArray } from '../../shell/base';
 import { emit } from '../../shell/events';
+import { readRecords } from '../../shell/storage/stored-records';
 import { storeSongs } from '../../shell/storage/stored-songs';
 
 export const FOLLOWED_ARTISTS_KEY = 'plovik_followed_artists';
@@ -18,9 +18,8 @@ const PICTURES_PER_PASS = 8;
 const followedMetaTried = new Set<string>();
 
 export function getFollowedArtists(): FollowedArtist[] {
-  return safeArray<FollowedArtist>(FOLLOWED_ARTISTS_KEY).filter(
-    (entry) => typeof entry?.name === 'string' && entry.name !== '',
-  );
+  const blank: FollowedArtist = { name: '', avatar: '', fans: 0, followedAt: 0 };
+  return readRecords(FOLLOWED_ARTISTS_KEY, blank, ['id']).filter(({ name }) => name);
 }
 
 /** False where the storage is full. */

@@ -3,8 +3,8 @@
 import { feedbackAvoid } from '../../../shared/library-rules';
 import { getTrackNormalizedKey, normalizeArtistName } from '../../../shared/songs/song-key';
 import type { Track } from '../../../shared/track';
-import { isRecord, safeArray } from '../../shell/base';
 import { isPrivateSession } from '../../shell/private-session';
+import { readRecords } from '../../shell/storage/stored-records';
 import { getMixFeedback } from '../albums/mix-rating';
 import { getBlocks } from '../blocks/blocks';
 
@@ -21,7 +21,7 @@ const SKIPS_OF_AVOIDED_ARTIST = 3;
 
 /** Oldest first. */
 function getWaveSkips(): WaveSkip[] {
-  return safeArray<WaveSkip>(WAVE_SKIPS_KEY).filter(isRecord);
+  return readRecords(WAVE_SKIPS_KEY, { key: '', artist: '', t: 0 });
 }
 
 export function recordWaveSkip({ artist, title }: Pick<Track, 'artist' | 'title'>): void {

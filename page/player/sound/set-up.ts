@@ -1,6 +1,7 @@
 /** Wires the sound: its settings, what is drawn of it, and what lets it sleep. */
 
 import { on } from '../../shell/events';
+import { runSteps } from '../../shell/start/steps';
 import { state } from '../../shell/state';
 import { setUpCrossfade } from './crossfade';
 import { setUpCanvases } from './drawing/canvases';
@@ -20,24 +21,26 @@ import { setupTrackAudio } from './settings/track-audio';
 import { setUpVisibility } from './visibility';
 
 export function setUpSoundRoom(): void {
-  setUpSound();
-  setUpNormalizer();
-  setUpCrossfade();
-  setUpOutputDevice();
+  runSteps([
+    setUpSound,
+    setUpNormalizer,
+    setUpCrossfade,
+    setUpOutputDevice,
 
-  setUpControls();
-  init10BandEqUI();
-  setUpEnhancer();
-  setUpTempoPresets();
-  setupTrackAudio();
-  syncSettingsSlidersToState();
-  setUpSoundDialog();
-  setUpPresetDialogs();
-  setUpPresetChips();
-  setUpPlaybackRows();
+    setUpControls,
+    init10BandEqUI,
+    setUpEnhancer,
+    setUpTempoPresets,
+    setupTrackAudio,
+    syncSettingsSlidersToState,
+    setUpSoundDialog,
+    setUpPresetDialogs,
+    setUpPresetChips,
+    setUpPlaybackRows,
 
-  setUpCanvases();
-  setUpVisibility();
+    setUpCanvases,
+    setUpVisibility,
+  ]);
   // A paused song has no frames running that would draw what comes in sight.
   on('plovik:drawer', () => state.isRightPanelOpen && wakeRenderLoop());
 }

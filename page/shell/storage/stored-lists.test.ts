@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { createState, state } from '../state';
 import { reloadFromStorage } from './reload';
 import { saveList } from './stored-lists';
+import { readRecords } from './stored-records';
 
 const blank = { id: '', title: '', artist: '', duration: 0, thumbnail: '', url: '' };
 const song = {
@@ -46,6 +47,16 @@ test('a damaged playlist keeps what it has', () => {
     { id: 'p', name: '2024', tracks: [song] },
     { id: expect.stringMatching(/^pl_/), name: 'Playlist', tracks: [song] },
     { id: 'q', name: 'Playlist', tracks: [] },
+  ]);
+});
+
+test('other lists get the fields that their readers count on', () => {
+  const stored = [null, 'x', { name: 311, fans: {}, id: [], more: true }, { name: {}, fans: 7, id: 'a' }];
+  localStorage.setItem('list', JSON.stringify(stored));
+  const blank: { name: string; fans: number; id?: string } = { name: '', fans: 0 };
+  expect(readRecords('list', blank, ['id'])).toEqual([
+    { name: '311', fans: 0, more: true },
+    { name: '', fans: 7, id: 'a' },
   ]);
 });
 

@@ -62,12 +62,12 @@ function cleanPlaylist(playlist: Record<string, unknown>, index: number): Playli
   };
 }
 
-function asText(value: unknown): string {
+export function asText(value: unknown): string {
   if (typeof value === 'number') return String(value);
   return typeof value === 'string' ? value : '';
 }
 
-function dropMistyped(record: Record<string, unknown>, types: readonly [string, string][]): void {
+export function dropMistyped(record: Record<string, unknown>, types: readonly [string, string][]): void {
   for (const [field, type] of types) {
     if (field in record && typeof record[field] !== type) delete record[field];
   }
