@@ -9,6 +9,7 @@ import { setUpKeys } from './commands/keys';
 import { setUpDesktop } from './desktop/set-up';
 import { setUpDiagnostics } from './imports/diagnostics';
 import { setUpDownloads } from './imports/downloads/download-dialog';
+import { setUpListImports } from './imports/lists/set-up';
 import { setUpTools } from './imports/tools';
 import { getBlocks, isBlocked } from './library/blocks/blocks';
 import { askForFirstChart } from './library/home/trending';
@@ -88,6 +89,7 @@ async function start(): Promise<void> {
     setUpTools,
     setUpDownloads,
     setUpDiagnostics,
+    setUpListImports,
     mountAppsSettings,
     showUpdates,
 

@@ -7,6 +7,7 @@ import { firstSound } from './bench/first-sound';
 import { karaoke } from './bench/karaoke';
 import { longList } from './bench/long-list';
 import { lyrics } from './bench/lyrics';
+import { matching } from './bench/matching';
 import { memory } from './bench/memory';
 import { playing } from './bench/playing';
 import { start } from './bench/start';
@@ -24,6 +25,7 @@ const subjects: Record<string, Measure[]> = {
   firstSound,
   album,
   longList,
+  matching,
   playing,
   lyrics,
   karaoke,

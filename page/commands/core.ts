@@ -2,6 +2,7 @@
 
 import { isSameTrack } from '../../shared/songs/track-id';
 import type { Track } from '../../shared/track';
+import { matchSpotifyTracks } from '../imports/lists/matching';
 import { isFavorite, toggleFavoriteTrack } from '../library/favorites/favorites';
 import { openPlaylistDetail } from '../library/playlists/playlist-page';
 import {
@@ -84,8 +85,7 @@ export function createCore() {
     closeModal,
     importPlaylist,
     openPlaylist: openPlaylistDetail,
-    // Imports are still to be built.
-    matchTracks: (_songs: readonly Partial<Track>[]): Promise<Track[]> => Promise.resolve([]),
+    matchTracks: matchSpotifyTracks,
     reloadFromStorage,
   };
 }

@@ -1,5 +1,7 @@
 /** The records that travel between the pages and the host. Types only: pages import them too. */
 
+import type { Track } from '../track';
+
 export type { AudioOutputInfo } from '../api';
 
 /** A record whose fields only its reader knows, and checks. */
@@ -85,7 +87,11 @@ export interface GoogleImportOptions {
 }
 
 export type GoogleImportResult =
-  | { success: true; likes: unknown[]; playlists: unknown[] }
+  | {
+      success: true;
+      likes: Track[];
+      playlists: { id: string; name: string; cover: string; tracks: Track[] }[];
+    }
   | { success: false; code?: string; error: string };
 
 export type MediaCommand = 'toggle' | 'next' | 'prev' | 'stop';

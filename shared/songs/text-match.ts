@@ -20,13 +20,15 @@ const BETWEEN_ARTISTS = /[,;/&]|(?<![\p{L}\p{N}_])(?:featuring|feat|ft|with|x|vs
 
 const tidyBlanks = (text: string) => text.replace(/\s+/g, ' ').trim();
 
+/** For lower-case text, and before any decomposition, which would turn й into и. */
+export function transliterate(text: string): string {
+  return text.replace(/[а-яёіїєґ]/g, (letter) => LATIN.get(letter) ?? letter);
+}
+
 /** The common form in which titles and names of all catalogues and scripts are compared. */
 export function matchNorm(text: string | null | undefined): string {
   return tidyBlanks(
-    (text ?? '')
-      .toLowerCase()
-      // Before any decomposition, which would turn й into и.
-      .replace(/[а-яёіїєґ]/g, (letter) => LATIN.get(letter) ?? letter)
+    transliterate((text ?? '').toLowerCase())
       .normalize('NFKD')
       .replace(/[\u0300-\u036F]/g, '')
       .toLowerCase()

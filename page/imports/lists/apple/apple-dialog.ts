@@ -1,0 +1,57 @@
+/** "Import from Apple Music": a playlist or an album by its link, or everything from export files. */
+
+import { byId } from '../../../shell/elements';
+import { countSongs, importedOf, importLibrary, type Library } from '../batch-import';
+import { ExportFiles } from '../dialog/export-files';
+import { ImportDialog, type Outcome } from '../dialog/import-dialog';
+import { chooseBothKinds, partOf, showStatus } from '../dialog/parts';
+import { importNamedLink, type NamedSource } from '../link-import';
+import { parseAppleExport } from './apple-export';
+
+const APPLE: NamedSource = {
+  provider: 'apple',
+  path: '/api/apple-import',
+  defaultName: 'Apple Music Playlist',
+  keyOf: ({ id }) => id,
+  summary({ list: { tracks, hasMore }, matches }) {
+    const imported = importedOf(matches.length, tracks.length);
+    if (!hasMore) return imported;
+    return `${imported}. Imported the first ${tracks.length} tracks. Use Export files to import everything.`;
+  },
+};
+
+export function setUpAppleImport(): void {
+  const pane = partOf(document, '#apple-import-modal .sp-pane[data-mode="file"]');
+  const files = new ExportFiles(pane, {
+    parse: parseAppleExport,
+    onRead(library) {
+      chooseBothKinds(pane);
+      const hasBoth = library?.likes.length && library.playlists.length;
+      byId('apple-chk-container')?.classList.toggle('hidden', !hasBoth);
+      showStatus(byId('apple-file-summary'), library ? describe(library) : '', 'muted');
+    },
+  });
+  const dialog: ImportDialog = new ImportDialog({
+    name: 'apple',
+    buttonWords: 'Import from Apple Music',
+    newPlaylistWords: 'New playlist (Apple Music name)',
+    imports: { link: () => importNamedLink(dialog, APPLE), file: () => importFiles(dialog, files) },
+    reset: () => files.reset(),
+  });
+  for (const id of ['btn-open-apple-import', 'btn-cpm-apple']) {
+    byId(id)?.addEventListener('click', () => dialog.open());
+  }
+}
+
+function describe(library: Library): string {
+  const [likes, playlists] = [library.likes.length, library.playlists.length];
+  if (likes && playlists) return `Found ${likes} liked songs and ${playlists} playlists`;
+  if (playlists) return `Found ${playlists} playlists (${countSongs(library)} tracks)`;
+  return likes ? `Found ${likes} liked tracks` : 'No tracks found in selected files';
+}
+
+async function importFiles(dialog: ImportDialog, files: ExportFiles): Promise<Outcome> {
+  const library = await files.wanted();
+  if (!countSongs(library)) return { failed: 'No tracks selected or found to import' };
+  return { done: await importLibrary(library, dialog.showProgress) };
+}

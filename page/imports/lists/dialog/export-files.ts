@@ -1,0 +1,67 @@
+/** The "Export files" tab: what the chosen files hold, and which of it is wanted. */
+
+import { showName } from '../../../shell/widgets/show-name';
+import type { Library } from '../batch-import';
+import { chooseBothKinds, chosenKinds, partOf } from './parts';
+
+interface Format {
+  /** May throw. */
+  parse(text: string, fileName: string): Library;
+  /** Null when no file is chosen. */
+  onRead?(library: Library | null): void;
+}
+
+export class ExportFiles {
+  private held: Promise<Library> = Promise.resolve({ likes: [], playlists: [] });
+
+  constructor(
+    private readonly pane: HTMLElement,
+    private readonly format: Format,
+  ) {
+    const chooser = partOf<HTMLInputElement>(pane, 'input[type="file"]');
+    partOf(pane, '.file-row button').addEventListener('click', () => chooser.click());
+    chooser.addEventListener('change', () => {
+      void this.choose([...(chooser.files ?? [])]);
+      // Else the same files couldn't be chosen again, and giving up a second choice would drop the first.
+      chooser.value = '';
+    });
+  }
+
+  reset(): void {
+    chooseBothKinds(this.pane);
+    void this.choose([]);
+  }
+
+  /** Waits for files that are still being read. */
+  async wanted(): Promise<Library> {
+    const { likes, playlists } = await this.held;
+    const kinds = chosenKinds(this.pane);
+    return { likes: kinds.likes ? likes : [], playlists: kinds.playlists ? playlists : [] };
+  }
+
+  private async choose(files: readonly File[]): Promise<void> {
+    const names = files.map(({ name }) => name).join(', ');
+    showName(partOf(this.pane, '.file-row span'), names, 'No files selected');
+    this.format.onRead?.(null);
+    const reading = this.read(files);
+    this.held = reading;
+    const library = await reading;
+    if (this.held === reading && files.length) this.format.onRead?.(library);
+  }
+
+  private async read(files: readonly File[]): Promise<Library> {
+    const parts: Library[] = [];
+    for (const file of files) {
+      try {
+        parts.push(this.format.parse(await file.text(), file.name));
+      } catch (error) {
+        // An archive holds many other files, and people pick them all.
+        console.warn(`Nothing to import in ${file.name}:`, error);
+      }
+    }
+    return {
+      likes: parts.flatMap(({ likes }) => likes),
+      playlists: parts.flatMap(({ playlists }) => playlists),
+    };
+  }
+}

@@ -1,0 +1,101 @@
+/** The "Log in" tab for YouTube and YouTube Music. The host keeps a Google login for each profile. */
+
+import type { GoogleImportOptions } from '../../../../shared/bridge/records';
+import type { Track } from '../../../../shared/track';
+import { byId } from '../../../shell/elements';
+import { reportError } from '../../../shell/start/error-report';
+import { PlovikProfiles } from '../../../shell/storage/profiles';
+import { I18N } from '../../../shell/words';
+import { countSongs, type Library } from '../batch-import';
+import type { ImportDialog, Outcome } from '../dialog/import-dialog';
+import { chosenKinds, partOf, showStatus, type Tone } from '../dialog/parts';
+import { TargetPicker } from '../dialog/target-picker';
+import { addImportedTracks, hasRoomFor, mergeLikedUploads } from '../saving';
+
+const NOT_LET_IN =
+  'Not connected. If Google said this browser or app may not be secure, it blocks sign-ins inside apps: ' +
+  'import your public playlists with their link instead.';
+
+export class GoogleAccount {
+  isConnected = false;
+  private readonly picker = new TargetPicker('google', 'Separate playlists');
+
+  constructor(private readonly onChange: () => void) {
+    byId('btn-google-login')?.addEventListener('click', () => void this.logIn());
+    byId('btn-google-logout')?.addEventListener('click', () => void this.logOut());
+  }
+
+  reset(): void {
+    this.picker.fill();
+  }
+
+  async check(): Promise<void> {
+    const status = await window.hostAPI?.googleAuthStatus(PlovikProfiles.id).catch(reportError);
+    this.show(Boolean(status?.loggedIn));
+  }
+
+  async importLibrary(dialog: ImportDialog, platform: GoogleImportOptions['platform']): Promise<Outcome> {
+    const kinds = chosenKinds(partOf(document, '#link-import-modal'));
+    if (!kinds.likes && !kinds.playlists) return { failed: 'Pick liked songs, playlists or both' };
+    const target = this.picker.value;
+    // An account without room for playlists can still have the likes.
+    const [doLikes, doPlaylists] = [kinds.likes, kinds.playlists && hasRoomFor(target)];
+    if (!doLikes && !doPlaylists) return {};
+
+    dialog.say('Reading your library…');
+    const options = { profile: PlovikProfiles.id, platform, doLikes, doPlaylists };
+    const library = await window.hostAPI?.googleImportLibrary(options).catch(reportError);
+    if (!library) return { failed: "Couldn't read your library. Check your connection and try again." };
+    if (!library.success && library.code === 'not_logged_in') {
+      this.show(false);
+      return { failed: 'Google logged SELVO out. Log in again.' };
+    }
+    if (!library.success)
+      return { failed: `Couldn't read your library: ${library.error || 'try again later'}` };
+    if (!countSongs(library)) return { failed: 'No songs found to import' };
+
+    const parts = [
+      doLikes && counted(mergeLikedUploads(library.likes), 'new favorite'),
+      doPlaylists && addPlaylists(library, target),
+    ];
+    return { done: `Imported ${parts.filter(Boolean).join(' and ')}.` };
+  }
+
+  private async logIn(): Promise<void> {
+    say('Logging in…', 'muted');
+    const answer = await window.hostAPI?.googleLogin(PlovikProfiles.id).catch(reportError);
+    this.show(answer?.loggedIn ?? this.isConnected);
+    if (!this.isConnected) say(NOT_LET_IN, 'outline');
+  }
+
+  /** Asks again afterwards: a login that the host couldn't forget must not look forgotten. */
+  private async logOut(): Promise<void> {
+    await window.hostAPI?.googleLogout(PlovikProfiles.id).catch(reportError);
+    await this.check();
+  }
+
+  private show(isConnected: boolean): void {
+    this.isConnected = isConnected;
+    say(isConnected ? 'Connected' : 'Not connected', isConnected ? 'accent' : 'outline');
+    I18N.text(byId('btn-google-login'), isConnected ? 'Switch account' : 'Log in with Google');
+    byId('btn-google-logout')?.classList.toggle('hidden', !isConnected);
+    this.onChange();
+  }
+}
+
+/** Answers what went in, in words. */
+function addPlaylists({ playlists }: Library<Track>, target: string): string {
+  const results = playlists.map((list) =>
+    list.tracks.length ? addImportedTracks(target, list, { open: false }) : 0,
+  );
+  const taken = results.filter((added) => added !== null);
+  return `${counted(taken.length, 'playlist')} (${taken.reduce((sum, added) => sum + added, 0)} tracks)`;
+}
+
+function counted(count: number, thing: string): string {
+  return `${count} ${thing}${count === 1 ? '' : 's'}`;
+}
+
+function say(text: string, tone: Tone): void {
+  showStatus(byId('google-login-status'), text, tone);
+}

@@ -1,0 +1,103 @@
+/** Imports a link of YouTube, YouTube Music, SoundCloud or Yandex Music, or one that SELVO shared. */
+
+import type { Track } from '../../../../shared/track';
+import { setPlatform } from '../../../library/search/search-source';
+import { importSharedPlaylist } from '../../../library/sharing/open-link';
+import { PlovikShare } from '../../../library/sharing/plovik-share';
+import { byId } from '../../../shell/elements';
+import { showToast } from '../../../shell/toasts';
+import { I18N, T } from '../../../shell/words';
+import { ImportDialog, type Outcome } from '../dialog/import-dialog';
+import { importLink, importNamedLink, type LinkReader, type NamedSource } from '../link-import';
+import { addImportedTracks } from '../saving';
+import { GoogleAccount } from './google-account';
+
+/** The dialog's title, and what its field asks for. */
+const WORDS = {
+  youtube: ['Import from YouTube', 'Paste a YouTube playlist or video link'],
+  ytmusic: ['Import from YouTube Music', 'Paste a YouTube Music link'],
+  soundcloud: ['Import from SoundCloud', 'Paste a SoundCloud playlist or track link'],
+  yandex: ['Import from Yandex Music', 'Paste a Yandex Music playlist, album or song link'],
+} as const;
+
+type LinkPlatform = keyof typeof WORDS;
+
+const YANDEX_LINK = /^https?:\/\/(?:[\w-]+\.)*music\.yandex\.[a-z]/i;
+const SOURCES = [
+  { platform: 'soundcloud', host: /soundcloud\.com/i },
+  { platform: 'ytmusic', host: /music\.youtube\.com/i },
+  { platform: 'youtube', host: /youtube\.com|youtu\.be/i },
+];
+
+const PLAYABLE: LinkReader = { provider: 'link', path: '/api/playlist-import' };
+
+const YANDEX: NamedSource = {
+  provider: 'link',
+  path: '/api/yandex-import',
+  defaultName: 'Yandex Music playlist',
+  summary({ list, matches, added }) {
+    const missing = list.tracks.length - matches.length;
+    return `Imported ${added} tracks.${missing ? ` ${missing} not found on YouTube.` : ''}`;
+  },
+};
+
+export function setUpLinkImport(): void {
+  let platform: LinkPlatform = 'youtube';
+  const google = new GoogleAccount(() => dialog.render());
+  const dialog: ImportDialog = new ImportDialog({
+    name: 'link',
+    buttonWords: 'Import',
+    busyWords: 'Loading…',
+    newPlaylistWords: 'New playlist',
+    imports: {
+      link: () => importAnyLink(dialog, platform),
+      login: () => google.importLibrary(dialog, platform === 'ytmusic' ? 'ytmusic' : 'youtube'),
+    },
+    login: google,
+    reset() {
+      dressFor(platform);
+      google.reset();
+    },
+  });
+  for (const button of document.querySelectorAll<HTMLElement>('.btn-open-link-import')) {
+    button.addEventListener('click', () => {
+      // A running import keeps its dialog, and the source that its songs are searched on.
+      if (!dialog.isRunning) {
+        platform = button.dataset.platform as LinkPlatform;
+        if (platform !== 'yandex') setPlatform(platform, false);
+      }
+      dialog.open();
+    });
+  }
+}
+
+function dressFor(platform: LinkPlatform): void {
+  const [title, placeholder] = WORDS[platform];
+  I18N.text(byId('link-import-title'), title);
+  byId('link-import-url')?.setAttribute('placeholder', T(placeholder));
+  const offersLogin = window.hostAPI && (platform === 'youtube' || platform === 'ytmusic');
+  byId('link-modes')?.classList.toggle('hidden', !offersLogin);
+}
+
+/** The link decides, not the service that the dialog was opened for. */
+async function importAnyLink(dialog: ImportDialog, platform: LinkPlatform): Promise<Outcome> {
+  const { link } = dialog;
+  if (PlovikShare.payloadFrom(link)) {
+    dialog.close();
+    void importSharedPlaylist(link);
+    return {};
+  }
+  if (YANDEX_LINK.test(link) || (platform === 'yandex' && /yandex\./i.test(link))) {
+    return importNamedLink(dialog, YANDEX);
+  }
+  const source = SOURCES.find(({ host }) => host.test(link));
+  if (source) setPlatform(source.platform, false);
+  return importLink<Track>(dialog, PLAYABLE, (list, target) => {
+    const added = addImportedTracks(target, list);
+    if (added !== null) {
+      showToast(`Imported ${added} tracks`, 'success');
+      dialog.close();
+    }
+    return {};
+  });
+}

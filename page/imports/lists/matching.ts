@@ -1,0 +1,129 @@
+/** Finds a playable recording for each song that another service knows only by name. */
+
+import type { SearchPlatform } from '../../../shared/api';
+import { transliterate } from '../../../shared/songs/text-match';
+import { matchQueries, pickBestMatch, type WantedSong } from '../../../shared/songs/track-match';
+import type { Track } from '../../../shared/track';
+import { api } from '../../shell/api';
+import { pool } from '../../shell/base';
+import { state } from '../../shell/state';
+import { messageOf, SEARCH_UNRESPONSIVE } from './import-errors';
+
+export type OnProgress = (done: number, total: number) => void;
+
+/** The songs that were found, in the order of the list, and what became of the others. */
+export type Matches = Track[] & {
+  failStats: {
+    /** No search answered for them. */
+    errors: number;
+    nomatch: number;
+    commonError: string;
+  };
+};
+
+interface Search {
+  q: string;
+  platform: SearchPlatform;
+}
+
+const SONGS_AT_ONCE = 6;
+const CANDIDATES = 8;
+/** Where so many songs fail before any search has answered, the others would only fail as well. */
+const GIVE_UP_AFTER = 8;
+
+const CYRILLIC = /[а-яёіїєґ]/i;
+const NOTES = /\b(?:feat|ft|remaster(?:ed)?|remix|version|official|audio|video|lyrics?)\b.*$/s;
+
+/** Rejects with `SEARCH_UNRESPONSIVE` where the search answered for none of the songs, or none of the first. */
+export async function matchSpotifyTracks(
+  songs: readonly WantedSong[],
+  onProgress?: OnProgress,
+): Promise<Matches> {
+  const list = Array.isArray(songs) ? songs : [];
+  const matches = await matchPart(list, onProgress);
+  failIfUnanswered(matches.failStats.errors, list.length);
+  return matches;
+}
+
+export function failIfUnanswered(errors: number, total: number): void {
+  if (total > 0 && errors === total) throw new Error(SEARCH_UNRESPONSIVE);
+}
+
+/** One list of several. A short one may fail whole: whether the search is down shows only in all of them. */
+export async function matchPart(songs: readonly WantedSong[], onProgress?: OnProgress): Promise<Matches> {
+  const failures: string[] = [];
+  let done = 0;
+  let isStopped = false;
+  onProgress?.(0, songs.length);
+  const results = await pool(songs, SONGS_AT_ONCE, async (song) => {
+    if (isStopped) return [];
+    const { track, failure } = await find(song, () => isStopped);
+    if (failure) failures.push(failure);
+    done++;
+    if (done === GIVE_UP_AFTER && failures.length === done) isStopped = true;
+    onProgress?.(done, songs.length);
+    return track ? [track] : [];
+  });
+  if (isStopped) throw new Error(SEARCH_UNRESPONSIVE);
+  const found = results.flat();
+  const errors = failures.length;
+  const nomatch = songs.length - found.length - errors;
+  return Object.assign(found, { failStats: { errors, nomatch, commonError: mostFrequent(failures) } });
+}
+
+/** There is a `failure` only where not one search answered. */
+async function find(
+  song: WantedSong,
+  isStopped: () => boolean,
+): Promise<{ track?: Track; failure?: string }> {
+  let isAnswered = false;
+  let failure = '';
+  for (const search of searchesFor(song)) {
+    if (isStopped()) break;
+    try {
+      const track = pickBestMatch(song, await candidatesOf(search));
+      if (track) return { track };
+      isAnswered = true;
+    } catch (error) {
+      failure = messageOf(error);
+    }
+  }
+  return isAnswered ? {} : { failure };
+}
+
+/** YouTube Music comes first: it has the recordings themselves, where YouTube has their videos. */
+function searchesFor(song: WantedSong): Search[] {
+  const chosen = state.platform;
+  const sources: SearchPlatform[] = chosen === 'youtube' ? ['ytmusic', chosen] : [chosen];
+  const queries = matchQueries(song);
+  const searches = sources.flatMap((platform) => queries.map((q) => ({ q, platform })));
+  const name = `${song.artist ?? ''} ${song.title ?? ''}`;
+  const latin = CYRILLIC.test(name) && normalizeForMatch(name);
+  return latin && latin !== queries[0] ? [...searches, { q: latin, platform: chosen }] : searches;
+}
+
+async function candidatesOf(search: Search): Promise<Track[]> {
+  const answer = await api('GET /api/search', { query: { ...search, limit: CANDIDATES } });
+  if (!answer.success) throw new Error(answer.error || 'Search failed');
+  return answer.tracks.slice(0, CANDIDATES);
+}
+
+/** Many Cyrillic songs are uploaded under their names in Latin letters. */
+function normalizeForMatch(text: string): string {
+  const bare = text
+    .toLowerCase()
+    .replace(/\([^)]*\)|\[[^\]]*\]/g, ' ')
+    .replace(NOTES, ' ');
+  return transliterate(bare)
+    .normalize('NFD')
+    .replace(/[\u0300-\u036F]/g, '')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim();
+}
+
+/** The first of them on a tie. */
+function mostFrequent(texts: readonly string[]): string {
+  const counts = new Map<string, number>();
+  for (const text of texts) counts.set(text, (counts.get(text) ?? 0) + 1);
+  return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0] ?? '';
+}

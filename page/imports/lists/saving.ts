@@ -1,0 +1,77 @@
+/** Imported songs go into the library. Where the storage has no room, these throw: nobody may tell of success. */
+
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { stampAddedAt } from '../../library/favorites/favorites';
+import { SongIndex } from '../../library/favorites/same-song';
+import { replaceFavorites } from '../../library/favorites/several-favorites';
+import { dedupeTracks } from '../../library/playlists/duplicates';
+import { createPlaylist, playlistOf, savePlaylists } from '../../library/playlists/playlists';
+import { emit } from '../../shell/events';
+import { playlistRoom } from '../../shell/rights';
+import { state } from '../../shell/state';
+
+/** The target that stands for a playlist still to be made; any other is a playlist's id. */
+export const NEW_PLAYLIST = 'new';
+
+export interface ImportedPlaylist<Song = Track> {
+  name: string;
+  cover?: string;
+  tracks: readonly Song[];
+}
+
+const STORAGE_FULL = 'Storage is full: some changes could not be saved';
+
+/** Songs that were matched: a second import finds the same uploads. Answers how many were new. */
+export function mergeIntoFavorites(tracks: readonly Track[]): number {
+  const held = new Set(state.favorites.map((track) => getTrackCanonicalId(track)));
+  return appendFavorites(dedupeTracks(tracks).filter((track) => !held.has(getTrackCanonicalId(track))));
+}
+
+/** Uploads that were liked elsewhere: the song may be a favourite in another one. Answers how many were new. */
+export function mergeLikedUploads(tracks: readonly Track[]): number {
+  const held = new SongIndex(state.favorites);
+  const fresh = tracks.filter((track) => {
+    if (held.same(track).length) return false;
+    held.add(track);
+    return true;
+  });
+  return appendFavorites(fresh);
+}
+
+function appendFavorites(tracks: readonly Track[]): number {
+  if (!tracks.length) return 0;
+  if (!replaceFavorites(state.favorites.concat(tracks.map(stampAddedAt)))) throw new Error(STORAGE_FULL);
+  emit('plovik:library');
+  return tracks.length;
+}
+
+/** To be asked before the work begins. An account without room says so itself. */
+export function hasRoomFor(target: string): boolean {
+  return Boolean(playlistOf(target)) || playlistRoom();
+}
+
+/**
+ * Answers how many songs went in; null where the account allows no further playlist. A target that was deleted
+ * meanwhile is made anew. `keyOf` tells which songs the target holds already.
+ */
+export function addImportedTracks(
+  target: string,
+  { name, cover = '', tracks }: ImportedPlaylist,
+  { open = true, keyOf = (track: Track) => getTrackCanonicalId(track) } = {},
+): number | null {
+  const playlist = playlistOf(target);
+  if (!playlist) {
+    if (!playlistRoom()) return null;
+    const made = createPlaylist(name.trim() || 'Imported playlist', tracks, cover, { open });
+    if (!made) throw new Error(STORAGE_FULL);
+    return tracks.length;
+  }
+  const before = { tracks: playlist.tracks, cover: playlist.cover };
+  const held = new Set(playlist.tracks.map(keyOf));
+  const added = tracks.filter((track) => !held.has(keyOf(track))).map(stampAddedAt);
+  playlist.tracks = playlist.tracks.concat(added);
+  if (cover) playlist.cover ||= cover;
+  if (!savePlaylists(() => Object.assign(playlist, before))) throw new Error(STORAGE_FULL);
+  return added.length;
+}

@@ -1,0 +1,107 @@
+/** "Import from Spotify": one playlist by its link, or everything from export files or the listener's login. */
+
+import { api } from '../../../shell/api';
+import { byId } from '../../../shell/elements';
+import { reportError } from '../../../shell/start/error-report';
+import { countSongs, importLibrary, type Library } from '../batch-import';
+import { ExportFiles } from '../dialog/export-files';
+import { ImportDialog, type Outcome } from '../dialog/import-dialog';
+import { chooseBothKinds, chosenKinds, partOf } from '../dialog/parts';
+import { importNamedLink, type NamedSource } from '../link-import';
+import { parseSpotifyExport, withoutRepeats } from './spotify-export';
+import { SpotifyLogin } from './spotify-login';
+
+const LONG_IMPORT = 2000;
+const NOTHING_CHOSEN = 'Select at least Liked songs or Playlists';
+
+const SPOTIFY: NamedSource = {
+  provider: 'spotify',
+  path: '/api/spotify-import',
+  defaultName: 'Spotify Playlist',
+  keyOf: ({ id }) => id,
+  summary({ matches }) {
+    const { errors, nomatch, commonError } = matches.failStats;
+    const missing = errors + nomatch;
+    const sentences = [
+      `Imported ${matches.length} tracks.`,
+      missing && `${missing} not found.`,
+      errors > missing / 2 && `Search errors: ${commonError}`,
+    ];
+    return sentences.filter(Boolean).join(' ');
+  },
+};
+
+export function setUpSpotifyImport(): void {
+  const filePane = partOf(document, '#spotify-import-modal .sp-pane[data-mode="file"]');
+  const loginPane = partOf(document, '#spotify-import-modal .sp-pane[data-mode="login"]');
+  const files = new ExportFiles(filePane, { parse: (text) => parseSpotifyExport(JSON.parse(text)) });
+  const login = new SpotifyLogin(() => dialog.render());
+  const dialog: ImportDialog = new ImportDialog({
+    name: 'spotify',
+    buttonWords: 'Import from Spotify',
+    newPlaylistWords: 'New playlist (Spotify name)',
+    imports: {
+      link: () => importPlaylist(dialog),
+      file: () => importFiles(dialog, filePane, files),
+      login: () => importAccount(dialog, loginPane),
+    },
+    login,
+    reset() {
+      files.reset();
+      login.reset();
+      chooseBothKinds(loginPane);
+    },
+  });
+  byId('btn-cancel-spotify-import')?.addEventListener('click', () => login.stopPolling());
+  for (const id of ['btn-open-spotify-import', 'btn-cpm-spotify']) {
+    byId(id)?.addEventListener('click', () => dialog.open());
+  }
+}
+
+async function importPlaylist(dialog: ImportDialog): Promise<Outcome> {
+  const outcome = await importNamedLink(dialog, SPOTIFY);
+  if (outcome.done) reportError(`Import summary: ${outcome.done}`, 'INFO');
+  return outcome;
+}
+
+async function importFiles(dialog: ImportDialog, pane: HTMLElement, files: ExportFiles): Promise<Outcome> {
+  const kinds = chosenKinds(pane);
+  if (!kinds.likes && !kinds.playlists) return { failed: NOTHING_CHOSEN };
+  const { likes, playlists } = await files.wanted();
+  const library = { likes: withoutRepeats(likes), playlists };
+  if (!countSongs(library)) return { failed: 'No tracks found in the selected files' };
+  return runSpotifyImport(dialog, library);
+}
+
+async function importAccount(dialog: ImportDialog, pane: HTMLElement): Promise<Outcome> {
+  const { likes, playlists } = chosenKinds(pane);
+  if (!likes && !playlists) return { failed: NOTHING_CHOSEN };
+  dialog.say('Fetching Spotify library...');
+  const query = { likes: likes ? '1' : '0', playlists: playlists ? '1' : '0' } as const;
+  const library = await api('GET /api/spotify-library', { query }).catch(() => null);
+  if (!library?.success) return { failed: library?.error || 'Failed to fetch Spotify library' };
+
+  const skipped = library.skippedPlaylists.map(({ name, error }) => `${name}: ${error}`);
+  if (!countSongs(library)) {
+    if (library.partial) return { failed: `No available tracks to import. ${skipped.join('; ')}` };
+    return { failed: 'No tracks found in your Spotify library' };
+  }
+  if (library.partial && !agreesToSkip(skipped)) return { note: 'Partial import cancelled' };
+  return runSpotifyImport(dialog, library, skipped.length);
+}
+
+function agreesToSkip(skipped: readonly string[]): boolean {
+  const lines = [
+    `${skipped.length} Spotify playlist(s) could not be read:`,
+    ...skipped.map((playlist) => `• ${playlist}`),
+    '',
+    'Import the available tracks only?',
+  ];
+  return window.confirm(lines.join('\n'));
+}
+
+async function runSpotifyImport(dialog: ImportDialog, library: Library, unavailable = 0): Promise<Outcome> {
+  const total = countSongs(library);
+  dialog.say(total > LONG_IMPORT ? `This will take a while (${total} tracks)` : '');
+  return { done: await importLibrary(library, dialog.showProgress, unavailable) };
+}

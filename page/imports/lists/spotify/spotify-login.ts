@@ -1,0 +1,93 @@
+/** The listener's own Spotify login. It happens in the system's browser, and the server keeps it. */
+
+import { api, apiUrl } from '../../../shell/api';
+import { byId } from '../../../shell/elements';
+import { showStatus, type Tone } from '../dialog/parts';
+
+const CLIENT_ID_KEY = 'plovik_spotify_client_id';
+const CLIENT_ID = /^[\da-f]{32}$/i;
+const POLL_MS = 2000;
+const GIVE_UP_MS = 180_000;
+
+export class SpotifyLogin {
+  isConnected = false;
+  private pollTimer = 0;
+  private readonly field = byId('sp-client-id', 'input');
+  private readonly button = byId('btn-sp-login', 'button');
+
+  constructor(private readonly onChange: () => void) {
+    this.field?.addEventListener('input', () => {
+      localStorage.setItem(CLIENT_ID_KEY, this.clientId);
+      this.allowLogin();
+    });
+    this.button?.addEventListener('click', () => void this.start());
+  }
+
+  reset(): void {
+    this.stopPolling();
+    if (this.field) this.field.value = localStorage.getItem(CLIENT_ID_KEY) ?? '';
+    this.allowLogin();
+    byId('sp-redirect-uri')?.replaceChildren(apiUrl('/api/spotify-callback'));
+  }
+
+  async check(): Promise<void> {
+    const status = await askStatus();
+    if (status) this.show(status);
+  }
+
+  stopPolling(): void {
+    clearInterval(this.pollTimer);
+  }
+
+  private get clientId(): string {
+    return this.field?.value.trim() ?? '';
+  }
+
+  private allowLogin(): void {
+    this.button?.toggleAttribute('disabled', !CLIENT_ID.test(this.clientId));
+  }
+
+  private async start(): Promise<void> {
+    say('Starting login...', 'muted');
+    const query = { clientId: this.clientId };
+    const answer = await api('GET /api/spotify-auth-start', { query }).catch(() => null);
+    if (!answer) return say('Error connecting to server', 'error');
+    if (!answer.success) return say(answer.error || 'Failed to start auth', 'error');
+    byId('sp-redirect-uri')?.replaceChildren(answer.redirectUri);
+    window.hostAPI?.openExternal(answer.url);
+    say('Waiting for login in browser...', 'muted');
+    this.poll();
+  }
+
+  private poll(): void {
+    let spent = 0;
+    const tick = async () => {
+      spent += POLL_MS;
+      if (spent > GIVE_UP_MS) {
+        this.stopPolling();
+        return say('Login timed out', 'error');
+      }
+      const status = await askStatus();
+      if (!status?.connected && !status?.error) return;
+      this.stopPolling();
+      this.show(status);
+    };
+    this.stopPolling();
+    this.pollTimer = window.setInterval(() => void tick(), POLL_MS);
+  }
+
+  private show({ connected, error }: { connected: boolean; error: string }): void {
+    this.isConnected = connected;
+    if (connected) say(error ? `Connected · ${error}` : 'Connected', 'accent');
+    else say(error || 'Not connected', error ? 'error' : 'outline');
+    this.onChange();
+  }
+}
+
+function askStatus() {
+  return api('GET /api/spotify-status').catch(() => null);
+}
+
+function say(text: string, tone: Tone): void {
+  showStatus(byId('sp-login-status'), text, tone);
+}

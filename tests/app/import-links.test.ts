@@ -1,0 +1,161 @@
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import {
+  deletedPlaylist,
+  linksTo,
+  mixtape,
+  type Playlist,
+  playlists,
+  privatePlaylist,
+  REMOVED_VIDEO_AT,
+} from '../world/catalogue/playlists';
+import { inWorld, world } from '../world/control';
+import { tracksOf } from '../world/services/soundcloud';
+import { videoOf } from '../world/services/youtube-music';
+import { Application } from './application';
+import { endOf, openImport, pasteLink, storedPlaylists } from './imports';
+import { readToast } from './lists';
+
+const SEARCHES = '**/api/search?*';
+
+describe.skipIf(!inWorld)('importing a link', () => {
+  const [short, , , long] = playlists() as [Playlist, Playlist, Playlist, Playlist];
+  const titlesOf = (songs: readonly { title: string }[] = []) => songs.map(({ title }) => title);
+  let app: Application;
+  let page: Page;
+
+  beforeAll(async () => {
+    app = await Application.launch();
+    page = app.page;
+  });
+  afterEach(async () => {
+    await page.unrouteAll();
+    await world.reset();
+  });
+  afterAll(() => app?.close());
+
+  const newest = async () => (await storedPlaylists(page)).at(-1);
+
+  test('the first run ends in the player, with the playlist whose link it was given', async () => {
+    await page.locator('#universe-music').click();
+    await page.waitForURL(/welcome\.html/);
+    for (const step of [1, 2, 3, 4]) {
+      await page.locator(`#step-${step}:not(.hidden, .enter-right) [data-go="${step + 1}"]`).click();
+    }
+    await page.locator('#wiz-spotify-url').fill(linksTo(mixtape()).spotify);
+    await page.locator('#btn-finish').click();
+    await page
+      .locator('#spotify-import-status', { hasText: 'Imported 11 tracks. 1 not found.' })
+      .waitFor({ timeout: 60_000 });
+    await page.setViewportSize({ width: 1422, height: 889 });
+    await page.getByRole('button', { name: 'Done' }).click();
+    expect(await page.locator('#playlist-detail-title').innerText()).toBe('Mixtape');
+    expect(titlesOf((await newest())?.tracks)).toEqual(titlesOf(mixtape().songs.filter((_, at) => at !== 6)));
+    expect((await newest())?.cover).toMatch(/^https:/);
+  });
+
+  test('one import runs at a time, counts what is missing, and outlives its target', async () => {
+    let answer = () => {};
+    const held = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    await page.route(SEARCHES, async (route) => {
+      const query = new URL(route.request().url()).searchParams.get('q');
+      if (!query?.includes(short.songs[3]?.title ?? '')) return route.continue();
+      await held;
+      await route.fulfill({ json: { success: true, tracks: [] } });
+    });
+    const dialog = await openImport(page, 'Spotify');
+    await dialog.locator('.m3-dropdown-trigger').click();
+    await dialog.getByRole('option', { name: 'Mixtape' }).click();
+    await pasteLink(dialog, linksTo(short).spotify);
+    await dialog.getByText('11 / 12').waitFor();
+
+    await openImport(page, 'Spotify', 'Export files');
+    expect(await dialog.getByText('11 / 12').isVisible()).toBe(true);
+    expect(await dialog.locator('[data-action]').isDisabled()).toBe(true);
+    await page.evaluate((id) => window.PlovikCore?.deletePlaylist(id), (await newest())?.id ?? '');
+    answer();
+    expect(await endOf(dialog)).toBe('Imported 11 tracks. 1 not found.');
+    expect((await storedPlaylists(page)).map(({ tracks }) => tracks.length)).toEqual([11]);
+  });
+
+  test('a playlist that is imported into takes only the songs that it lacks', async () => {
+    const dialog = await openImport(page, 'Yandex Music');
+    await dialog.locator('#link-target-trigger').click();
+    await dialog.getByRole('option', { name: short.title }).click();
+    await pasteLink(dialog, linksTo(short).yandex);
+    expect(await endOf(dialog)).toBe('Imported 1 tracks.');
+    expect(await page.locator('#playlist-tracks-list .track-row').count()).toBeGreaterThan(0);
+    expect((await newest())?.tracks).toHaveLength(12);
+  });
+
+  test.each([
+    ['Apple Music', linksTo(short).apple, short, 'Imported 12 tracks'],
+    ['YouTube', linksTo(short).yandex, short, 'Imported 12 tracks.'],
+    ['Spotify', linksTo(long).spotify, long, 'Imported 260 tracks.'],
+  ])(
+    '%s: the songs of %s are found in their order',
+    { timeout: 120_000 },
+    async (service, link, list, words) => {
+      const dialog = await openImport(page, service);
+      await pasteLink(dialog, link);
+      expect(await endOf(dialog)).toBe(words);
+      expect(titlesOf((await newest())?.tracks)).toEqual(titlesOf(list.songs));
+    },
+  );
+
+  test.each([
+    ['YouTube', linksTo(short).youtube, short.songs.map(videoOf)],
+    [
+      'YouTube Music',
+      linksTo(long).ytmusic,
+      long.songs.filter((_, at) => at !== REMOVED_VIDEO_AT).map(videoOf),
+    ],
+    ['SoundCloud', linksTo(short).soundcloud, tracksOf(short)],
+  ])('%s: the uploads come as they are', async (service, link, uploads) => {
+    const dialog = await openImport(page, service);
+    await pasteLink(dialog, link);
+    await dialog.waitFor({ state: 'detached' });
+    await readToast(page, `Imported ${uploads.length} tracks`);
+    expect((await newest())?.tracks.map(({ id }) => id)).toEqual(uploads.map(({ id }) => String(id)));
+  });
+
+  test('a link that cannot be imported gets its own words and adds nothing', {
+    timeout: 120_000,
+  }, async () => {
+    const before = await storedPlaylists(page);
+    const [closed, deleted] = [linksTo(privatePlaylist()), linksTo(deletedPlaylist())];
+    await world.trouble('api-partner.spotify.com', { status: 500 });
+    await page.route(SEARCHES, (route) => route.abort());
+    const cases = {
+      Spotify: [
+        [linksTo(long).spotify, 'Spotify returned only part of this playlist'],
+        [linksTo(short).spotify, 'Search is not responding'],
+        [closed.spotify, 'Spotify refused this playlist request (403)'],
+        [deleted.spotify, 'Playlist not found. Is it public?'],
+        ['open.spotify.com/playlst', 'Playlist not found'],
+      ],
+      'Apple Music': [
+        [closed.apple, 'Your playlist is private'],
+        [deleted.apple, 'Playlist not found'],
+      ],
+      YouTube: [
+        [closed.youtube, 'Your playlist is private'],
+        [deleted.youtube, 'Playlist not found'],
+        [closed.soundcloud, 'Your playlist is private'],
+        [deleted.soundcloud, 'Playlist not found'],
+        [closed.yandex, "Yandex Music didn't share this playlist"],
+        ['https://youtub.example/playlist', 'Playlist not found'],
+      ],
+    } as const;
+    for (const [service, links] of Object.entries(cases)) {
+      const dialog = await openImport(page, service);
+      for (const [link, words] of links) {
+        await pasteLink(dialog, link);
+        expect.soft(await endOf(dialog), link).toContain(words);
+      }
+    }
+    expect(await storedPlaylists(page)).toEqual(before);
+  });
+});
