@@ -4,15 +4,13 @@ import { normalizeSearch } from '../../shared/songs/search-text';
 import { dropPreparedStream } from '../player/stream/prepared-stream';
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
-import { tellStorageFull } from '../shell/storage/stored-lists';
-import { moveItem } from '../shell/widgets/drag';
+import { moveInList, saveMovesAtRest } from '../shell/storage/stored-lists';
 import { initListReordering } from '../shell/widgets/reorder';
-import { saveFavorites } from './favorites/favorites';
-import { renderFavoritesView } from './favorites/favorites-view';
 import { renderPlaylistsList } from './playlists/playlist-lists';
-import { renderPlaylistPage } from './playlists/playlist-page';
-import { currentPlaylist, writePlaylists } from './playlists/playlists';
+import { renderPlaylistPictures } from './playlists/playlist-page';
+import { currentPlaylist } from './playlists/playlists';
 import { getLibrarySort, getTrackSortMode, type TrackListKind } from './songs/sort-menus';
+import { renderNewOrder } from './songs/track-list';
 import { songOfRow } from './songs/track-row';
 
 export function setUpReordering(): void {
@@ -21,21 +19,23 @@ export function setUpReordering(): void {
     itemSelector: '.playlist-item',
     isFilterActive: () => getLibrarySort('playlists') !== 'custom',
     setOrder(from, to) {
-      moveItem(state.playlists, from, to);
+      moveInList('playlists', from, to);
       renderPlaylistsList();
-      writePlaylists();
     },
   });
   reorderSongs('playlist', (from, to) => {
-    moveItem(currentPlaylist()?.tracks ?? [], from, to);
-    renderPlaylistPage();
-    writePlaylists();
+    const playlist = currentPlaylist();
+    if (!playlist) return;
+    moveInList('playlists', from, to, playlist.id);
+    renderNewOrder(el.playlistTracksList, [...playlist.tracks]);
+    renderPlaylistPictures(playlist);
   });
   reorderSongs('favorites', (from, to) => {
-    moveItem(state.favorites, from, to);
-    renderFavoritesView();
-    if (!saveFavorites()) tellStorageFull();
+    moveInList('favorites', from, to);
+    renderNewOrder(el.favoritesTracksList, [...state.favorites]);
   });
+  // A run that was killed may have left some.
+  saveMovesAtRest();
 }
 
 function reorderSongs(kind: TrackListKind, setOrder: (from: number, to: number) => void): void {

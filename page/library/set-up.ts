@@ -24,8 +24,8 @@ import { setUpShareButtons } from './sharing/share-playlist';
 import { setupMultiSelectControls } from './songs/multi-select';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
 import { setUpRowEvents } from './songs/row-events';
+import { highlightPlayingRow } from './songs/row-marks';
 import { setUpSongMenu } from './songs/song-menu';
-import { highlightPlayingRow } from './songs/track-list';
 import { setUpViewPlaces } from './view-places';
 
 export function setUpLibrary(): void {

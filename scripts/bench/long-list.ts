@@ -26,7 +26,7 @@ export const longList: Measure[] = [
         aim: { atMost: 1 },
       },
       {
-        label: 'The same with the song put back in its place, so that nothing is stored',
+        label: 'The one write of the whole list, a second after the hand has come to rest',
         against: `${MOST_MS} ms`,
       },
     ],
@@ -54,54 +54,60 @@ const tenThousandSongs = () =>
 /** Opens a page of 10,000 favourites and scrolls through it, with small turns of the wheel and large ones. */
 async function scrollFavorites(page: Page): Promise<number> {
   await setFavorites(page, tenThousandSongs());
-  return await longestScriptOf(page, async () => {
+  const work = async () => {
     await page.locator('#nav-favorites').click();
     await page.locator('#favorites-tracks-list .track-row').first().hover();
     for (const pixels of [120, 600, 6000]) {
       for (let turn = 0; turn < 25; turn++) await page.mouse.wheel(0, pixels);
     }
+  };
+  const rounds = await times(3, async () => {
+    await page.locator('#nav-discover').click();
+    return await longestScriptOf(page, work);
   });
+  return median(rounds);
 }
 
-/** Opens a playlist of 10,000 songs, selects them all, and drags one past the edge. The drop stores the list. */
+/** Opens a playlist of 10,000 songs, selects them all, and drags one past the edge. */
 async function workOnPlaylist(page: Page): Promise<number[]> {
   await page.evaluate((songs) => void window.PlovikCore?.importPlaylist('Long', songs), tenThousandSongs());
   const rows = page.locator('#playlist-tracks-list .track-row');
-  const work = async (beforeDrop: () => Promise<void>) => {
-    await page.locator('#row-home-playlists .sp-card').last().click();
-    await page.locator('#btn-select-playlist').click();
-    await page.locator('#btn-ms-all').click();
+  const drag = async () => {
     await rows.first().hover();
     await page.mouse.down();
     await page.mouse.move(600, 800, { steps: 20 });
     await page.waitForFunction(() => (document.getElementById('main-content')?.scrollTop ?? 0) > 1000);
-    await beforeDrop();
     await page.mouse.up();
     await page.locator('.is-dragging').waitFor({ state: 'detached' });
+  };
+  const work = async () => {
+    await page.locator('#row-home-playlists .sp-card').last().click();
+    await page.locator('#btn-select-playlist').click();
+    await page.locator('#btn-ms-all').click();
+    await drag();
     await page.locator('#btn-ms-done').click();
   };
-  const putBack = async () => {
-    await page.mouse.move(600, 0);
-    await page.waitForFunction(() => document.getElementById('main-content')?.scrollTop === 0);
+  const dragAndRest = async () => {
+    await page.locator('#main-content').evaluate((column) => column.scrollTo(0, 0));
+    await rows.locator('.track-no').getByText('1', { exact: true }).waitFor();
+    await drag();
+    await page.waitForFunction(() => !localStorage.getItem('varnoli_playlists_moves'));
   };
-  return [
-    await longestScriptOf(page, () => work(async () => {})),
-    await longestScriptOf(page, () => work(putBack)),
-  ];
-}
-
-/** The middle one of three rounds, each of which begins on the home. */
-async function longestScriptOf(page: Page, work: () => Promise<void>): Promise<number> {
-  const browser = page.context().browser();
-  if (!browser) throw new Error('The page has no browser');
   const rounds = await times(3, async () => {
     await page.locator('#nav-discover').click();
-    await browser.startTracing(page, { categories: ['devtools.timeline'] });
-    await work();
-    const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
-    return longestScript(traceEvents);
+    const working = await longestScriptOf(page, work);
+    return { working, writing: await longestScriptOf(page, dragAndRest) };
   });
-  return median(rounds);
+  return [median(rounds.map(({ working }) => working)), median(rounds.map(({ writing }) => writing))];
+}
+
+async function longestScriptOf(page: Page, work: () => Promise<unknown>): Promise<number> {
+  const browser = page.context().browser();
+  if (!browser) throw new Error('The page has no browser');
+  await browser.startTracing(page, { categories: ['devtools.timeline'] });
+  await work();
+  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
+  return longestScript(traceEvents);
 }
 
 /** What the engine does in the middle of a script, and would otherwise do after it. */

@@ -12,9 +12,16 @@ export function followSearchPlatform(read: () => string): void {
 
 /** The key of a song: decides what counts as the same song, and files everything kept per song. */
 export function getTrackCanonicalId(track: SongLike | null | undefined): string {
-  if (!track) return '';
-  const platform = track.platform || searchPlatform() || 'yt';
-  return `${platform}:${track.id || track.url || track.videoId || describe(track)}`;
+  return track ? `${platformOf(track)}:${referenceOf(track)}` : '';
+}
+
+export function platformOf(track: SongLike): string {
+  return track.platform || searchPlatform() || 'yt';
+}
+
+/** What tells the song from the others of its platform. */
+export function referenceOf(track: SongLike): string {
+  return track.id || track.url || track.videoId || describe(track);
 }
 
 export function isSameTrack(a: SongLike | null | undefined, b: SongLike | null | undefined): boolean {

@@ -68,10 +68,11 @@ describe.skipIf(!inWorld)('dragging', () => {
     await page.mouse.move(600, 400);
     await drop();
 
-    const [playlist] = await storedList<Playlist>(page, 'varnoli_playlists');
-    const after = playlist?.tracks.map(({ title }) => title) ?? [];
+    const storedTitles = async () =>
+      (await storedList<Playlist>(page, 'varnoli_playlists'))[0]?.tracks.map(({ title }) => title) ?? [];
+    await expect.poll(async () => (await storedTitles()).indexOf('Song 300')).toBeGreaterThan(322);
+    const after = await storedTitles();
     const place = after.indexOf('Song 300');
-    expect(place).toBeGreaterThan(322);
     expect(after.toSpliced(place, 1)).toEqual(songs.map(({ title }) => title).toSpliced(299, 1));
     const underPointer = await page.evaluate(
       () => document.elementFromPoint(600, 400)?.closest('.track-row')?.textContent,

@@ -5,7 +5,7 @@ import { el } from '../../shell/elements';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
-import { showHearts } from '../songs/track-list';
+import { showHearts } from '../songs/row-marks';
 import { renderFavoritesView } from './favorites-view';
 import { SongIndex } from './same-song';
 

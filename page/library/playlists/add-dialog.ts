@@ -34,7 +34,7 @@ export function openAddToPlaylistModal(track: Track | null, many: readonly Track
     const item = playlistItem(playlist, () =>
       addTo(playlist.id, one ? 'Added to "{0}"' : 'Added 1 track to "{0}"'),
     );
-    const hasAll = songs.length > 0 && missingIn(playlist).length === 0;
+    const hasAll = songs.length > 0 && songsMissingIn(playlist.tracks, songs).length === 0;
     item.append(make('span', 'pick-mark', ...(hasAll ? [icon('check'), line('', 'Added')] : [icon('add')])));
     return item;
   });
@@ -45,16 +45,16 @@ export function openAddToPlaylistModal(track: Track | null, many: readonly Track
 }
 
 /** By the id alone: a video is the same on YouTube and on YouTube Music. */
-function missingIn({ tracks }: Playlist): Track[] {
+export function songsMissingIn(tracks: readonly Track[], wanted: readonly Track[]): Track[] {
   const ids = new Set(tracks.map(({ id }) => id));
-  return songs.filter(({ id }) => !id || ids.size < ids.add(id).size);
+  return wanted.filter(({ id }) => !id || ids.size < ids.add(id).size);
 }
 
 function addTo(id: string, wordsForOne: string): void {
   closeModal(el.addToPlaylistModal);
   const playlist = playlistOf(id);
   if (!playlist || !songs.length) return;
-  const added = missingIn(playlist).map(stampAddedAt);
+  const added = songsMissingIn(playlist.tracks, songs).map(stampAddedAt);
   // The dialog takes a second click while it fades.
   songs = [];
   if (!added.length) {

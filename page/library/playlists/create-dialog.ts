@@ -5,8 +5,7 @@ import { closeModal } from '../../shell/dialogs';
 import { byId, el } from '../../shell/elements';
 import { openWithName, whenNamed } from '../../shell/widgets/name-dialog';
 import { stampAddedAt } from '../favorites/favorites';
-import { sayAdded } from './add-dialog';
-import { dedupeTracks } from './duplicates';
+import { sayAdded, songsMissingIn } from './add-dialog';
 import { createPlaylist } from './playlists';
 
 let tracksForNewPlaylist: readonly Track[] = [];
@@ -27,7 +26,7 @@ function create(name: string): void {
     return;
   }
   const withId = tracksForNewPlaylist.filter(({ id }) => id);
-  const songs = dedupeTracks(withId, ({ id }) => id).map(stampAddedAt);
+  const songs = songsMissingIn([], withId).map(stampAddedAt);
   const playlist = createPlaylist(name, songs, '', { open: false });
   if (playlist) sayAdded(songs.length, playlist);
 }

@@ -1,6 +1,6 @@
 /** Songs that stand in a playlist more than once. */
 
-import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import { SongSet } from '../../../shared/songs/song-set';
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
 import type { Playlist } from '../../shell/records';
@@ -8,13 +8,9 @@ import { showToast } from '../../shell/toasts';
 import { I18N, Tm } from '../../shell/words';
 import { currentPlaylist, savePlaylists } from './playlists';
 
-/** The first copy of every song, in one pass: it runs at every letter typed into a playlist's search. */
-export function dedupeTracks(
-  tracks: readonly Track[],
-  keyOf: (track: Track) => string = getTrackCanonicalId,
-): Track[] {
-  const seen = new Set<string>();
-  return tracks.filter((track) => seen.size < seen.add(keyOf(track)).size);
+/** The first copy of every song, in one pass: it runs whenever a playlist's page is drawn. */
+export function dedupeTracks(tracks: readonly Track[]): Track[] {
+  return [...new SongSet(tracks).songs];
 }
 
 export function renderPlaylistDuplicateButton({ tracks }: Playlist): void {

@@ -49,7 +49,7 @@ export function renderPlaylistPage(): void {
   showName(el.playlistDetailTitle, playlist.name, 'Untitled');
   renderPlaylistDescription(playlist);
   renderPlaylistDuplicateButton(playlist);
-  renderPictures(playlist);
+  renderPlaylistPictures(playlist);
   renderPlaylistSongs();
 }
 
@@ -69,7 +69,7 @@ export function renderPlaylistSongs(): void {
   else renderTracks(list, sortTracksFor('playlist', found), 'playlist');
 }
 
-function renderPictures(playlist: Playlist): void {
+export function renderPlaylistPictures(playlist: Playlist): void {
   const [cover, hero, page] = [byId('playlist-detail-cover'), byId('playlist-hero'), el.viewPlaylistDetail];
   const backdrop = safeCover(playlist.cover?.trim()) || getTrackThumbUrl(playlist.tracks[0]);
   const sleeve = getTrackThumbUrl(playlist.tracks.find((track) => getTrackThumbUrl(track)));
@@ -78,9 +78,13 @@ function renderPictures(playlist: Playlist): void {
   pictured = wanted;
   renderPlaylistCover(cover, playlist, 160);
   hero.style.backgroundImage = backdrop && `url("${CSS.escape(backdrop)}")`;
-  page.style.removeProperty('--playlist-accent-color');
+  // The backdrop is moved out of the page, to lie behind the whole column.
+  const tint = (colour: string) => {
+    for (const { style } of [page, hero]) style.setProperty('--playlist-accent-color', colour);
+  };
+  tint('');
   if (!backdrop) return;
   void getCoverDominantColors(backdrop).then(([colour]) => {
-    if (pictured === wanted) page.style.setProperty('--playlist-accent-color', colour);
+    if (pictured === wanted) tint(colour);
   });
 }

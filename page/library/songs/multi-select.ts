@@ -1,6 +1,6 @@
 /** Picking several songs of the favourites or of a playlist, and the bar that acts on them all. */
 
-import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import { SongSet } from '../../../shared/songs/song-set';
 import type { Track } from '../../../shared/track';
 import { byId, el } from '../../shell/elements';
 import { beforeViewChange } from '../../shell/layout/views';
@@ -12,8 +12,8 @@ import { addFavorites, replaceFavorites } from '../favorites/several-favorites';
 import { openAddToPlaylistModal } from '../playlists/add-dialog';
 import { currentPlaylist, savePlaylists } from '../playlists/playlists';
 import { filterTracks } from './filter-tracks';
+import { showSelection } from './row-marks';
 import { isSelected, multiSel, type SelectableList } from './selection';
-import { showSelection } from './track-list';
 
 const VIEWS: Record<SelectableList, ViewName> = { favorites: 'favorites', playlist: 'playlist-detail' };
 const LISTS = ['favorites', 'playlist'] as const;
@@ -47,14 +47,12 @@ function switchTo(context: SelectableList | null): void {
 }
 
 export function toggleTrackSelection(track: Track): void {
-  const id = getTrackCanonicalId(track);
-  if (!multiSel.tracks.delete(id)) multiSel.tracks.set(id, track);
+  if (!multiSel.picked.delete(track)) multiSel.picked.add(track);
   showChange();
 }
 
 function selectOnly(tracks: readonly Track[]): void {
-  multiSel.tracks.clear();
-  for (const track of tracks) multiSel.tracks.set(getTrackCanonicalId(track), track);
+  multiSel.picked = new SongSet(tracks);
   showChange();
 }
 
@@ -64,7 +62,7 @@ function showChange(): void {
 }
 
 function updateMultiSelectBar(): void {
-  const { size } = multiSel.tracks;
+  const size = multiSel.picked.songs.length;
   byId('multi-select-bar')?.classList.toggle('hidden', !multiSel.context);
   I18N.text(byId('multi-select-count'), '{0} selected', [size]);
   for (const id of NEED_SONGS) byId(id)?.toggleAttribute('disabled', size === 0);
@@ -83,14 +81,14 @@ function selectAll(): void {
 }
 
 function favoriteSelected(): void {
-  const count = addFavorites([...multiSel.tracks.values()]);
+  const count = addFavorites(multiSel.picked.songs);
   if (count === 0) showToast(Tm('Already in favorites'));
   else if (count === 1) showToast(Tm('Added 1 track to favorites'), 'success');
   else if (count) showToast(Tm('Added {0} tracks to favorites', [count]), 'success');
 }
 
 function removeSelected(): void {
-  const { size } = multiSel.tracks;
+  const size = multiSel.picked.songs.length;
   if (!window.confirm(Tf(size === 1 ? 'Remove 1 track?' : 'Remove {0} tracks?', [size]))) return;
   const isKept = (track: Track) => !isSelected(track);
   const playlist = currentPlaylist();
@@ -110,7 +108,7 @@ export function setupMultiSelectControls(): void {
   byId('btn-ms-all')?.addEventListener('click', selectAll);
   byId('btn-ms-fav')?.addEventListener('click', favoriteSelected);
   byId('btn-ms-add')?.addEventListener('click', () => {
-    openAddToPlaylistModal(null, [...multiSel.tracks.values()]);
+    openAddToPlaylistModal(null, [...multiSel.picked.songs]);
   });
   byId('btn-ms-remove')?.addEventListener('click', removeSelected);
   byId('btn-ms-done')?.addEventListener('click', exitMultiSelect);

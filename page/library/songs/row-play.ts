@@ -5,6 +5,7 @@ import type { Track } from '../../../shared/track';
 import { playTrack } from '../../player/start';
 import { state } from '../../shell/state';
 import { playAlbumRow } from '../albums/album-songs';
+import { currentPlaylist } from '../playlists/playlists';
 import { sortTracksFor } from './sort-menus';
 import type { RowSong } from './track-row';
 
@@ -37,7 +38,7 @@ function listOf({ context, tracks }: RowSong): readonly Track[] {
     case 'favorites':
       return sortTracksFor('favorites', state.favorites);
     case 'playlist': {
-      const playlist = state.playlists.find(({ id }) => id === state.currentPlaylistId);
+      const playlist = currentPlaylist();
       return playlist ? sortTracksFor('playlist', playlist.tracks) : tracks;
     }
     case 'artist':

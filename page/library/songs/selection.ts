@@ -1,6 +1,6 @@
 /** Which songs are picked while a list is in multi-select. */
 
-import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import { SongSet } from '../../../shared/songs/song-set';
 import type { Track } from '../../../shared/track';
 
 export type SelectableList = 'favorites' | 'playlist';
@@ -8,12 +8,12 @@ export type SelectableList = 'favorites' | 'playlist';
 interface MultiSelect {
   /** Null while multi-select is off. */
   context: SelectableList | null;
-  /** In the order of picking. By canonical id: two copies of a song are picked together. */
-  tracks: Map<string, Track>;
+  /** In the order of picking. Two copies of a song are picked together. */
+  picked: SongSet;
 }
 
-export const multiSel: MultiSelect = { context: null, tracks: new Map() };
+export const multiSel: MultiSelect = { context: null, picked: new SongSet() };
 
 export function isSelected(track: Track): boolean {
-  return multiSel.tracks.has(getTrackCanonicalId(track));
+  return multiSel.picked.has(track);
 }

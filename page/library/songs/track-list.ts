@@ -1,22 +1,12 @@
 /** Song lists of any length: only the rows around the visible part exist. */
 
-import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { byId } from '../../shell/elements';
-import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
 import { I18N } from '../../shell/words';
 import { type ListWindow, listWindow, ROW_HEIGHT, SURROUNDINGS } from './list-window';
-import {
-  createTrackRow,
-  fillTrackRow,
-  type RowSong,
-  showHeart,
-  showPlaying,
-  showSelected,
-  songOfRow,
-  type TrackListContext,
-} from './track-row';
+import { markPlaying } from './row-marks';
+import { createTrackRow, fillTrackRow, moveTrackRow, songOfRow, type TrackListContext } from './track-row';
 
 const EMPTY_TEXTS: Partial<Record<TrackListContext, string>> = {
   search: 'No matching tracks. Try a different search',
@@ -39,6 +29,11 @@ export function renderTracks(
   if (!container) return;
   if (tracks.length) listIn(container).show(tracks, context);
   else renderNotice(container, EMPTY_TEXTS[context] ?? 'No tracks to show');
+}
+
+/** The same songs in another order: their rows only change places. */
+export function renderNewOrder(container: HTMLElement | null, tracks: readonly Track[]): void {
+  if (container) listIn(container).reorder(tracks);
 }
 
 /** A word in place of the songs. */
@@ -87,6 +82,12 @@ class TrackList {
     Object.assign(this, { tracks, context });
     this.drawn = null;
     this.draw();
+  }
+
+  reorder(tracks: readonly Track[]): void {
+    this.tracks = tracks;
+    if (this.drawn) this.place(this.drawn.first, this.drawn.end, this.knownRows());
+    this.drawSoon();
   }
 
   leave(content: HTMLElement): void {
@@ -167,6 +168,7 @@ class TrackList {
         return fresh;
       }
       if (isNewList) fillTrackRow(row, song);
+      else moveTrackRow(row, song);
       return row;
     });
   }
@@ -191,36 +193,4 @@ function placeRows(container: HTMLElement, rows: readonly HTMLElement[]): void {
     if (row === next) next = next.nextElementSibling;
     else container.insertBefore(row, next);
   }
-}
-
-/** Moves the playing mark in every list on the page. */
-export function highlightPlayingRow(): void {
-  const containers = new Set([...drawnRows()].map((row) => row.parentElement));
-  for (const container of containers) if (container) markPlaying(container);
-}
-
-/** A song that stands in a list twice is marked once, where it was started. */
-function markPlaying(container: HTMLElement): void {
-  const playing = state.currentTrack && getTrackCanonicalId(state.currentTrack);
-  const rows = [...container.querySelectorAll('.track-row')];
-  const copies = rows.filter((row) => playing && getTrackCanonicalId(songOfRow(row)?.track) === playing);
-  const marked = copies.find((row) => isStartedRow(songOfRow(row))) ?? copies[0];
-  for (const row of rows) showPlaying(row, row === marked);
-}
-
-function isStartedRow(song: RowSong | undefined): boolean {
-  return song?.index === (song?.context === 'queue' ? state.queueIndex : state.currentTrackIndexInContext);
-}
-
-/** After a change of the favourites, wherever it was made. */
-export function showHearts(): void {
-  for (const row of drawnRows()) showHeart(row);
-}
-
-export function showSelection(): void {
-  for (const row of drawnRows()) showSelected(row);
-}
-
-function drawnRows(): NodeListOf<Element> {
-  return document.querySelectorAll('.track-row');
 }

@@ -69,6 +69,13 @@ export function fillTrackRow(row: HTMLElement, song: RowSong): void {
   showSelected(row);
 }
 
+/** For a row whose song only has another place now. */
+export function moveTrackRow(row: HTMLElement, song: RowSong): void {
+  const hasMoved = songs.get(row)?.index !== song.index;
+  songs.set(row, song);
+  if (hasMoved) showPlace(row);
+}
+
 /** A picture that is still the song's stays: a new one would fade in again. */
 function showCover(row: HTMLElement, track: Track): void {
   // An own file's cover has its address before it exists; the thumbnail tells when it has come.

@@ -9,13 +9,19 @@ export function nameControls(): void {
   labelAll();
   let frame = 0;
   const observer = new MutationObserver((changes) => {
-    if (frame || !changes.some(({ addedNodes }) => addedNodes.length)) return;
+    if (frame || !changes.some(mayBringControls)) return;
     frame = requestAnimationFrame(() => {
       frame = 0;
       labelAll();
     });
   });
   observer.observe(document.body, { childList: true, subtree: true });
+}
+
+/** Texts and song rows change all the time, and hold nothing that wants a name. */
+function mayBringControls({ target, addedNodes }: MutationRecord): boolean {
+  const isSongs = target instanceof Element && target.closest('.song-list');
+  return !isSongs && [...addedNodes].some((node) => node instanceof Element);
 }
 
 function labelAll(): void {

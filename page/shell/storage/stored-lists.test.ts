@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createState, state } from '../state';
 import { reloadFromStorage } from './reload';
-import { saveList } from './stored-lists';
+import { moveInList, saveList } from './stored-lists';
 import { readRecords } from './stored-records';
 
 const blank = { id: '', title: '', artist: '', duration: 0, thumbnail: '', url: '' };
@@ -18,6 +18,7 @@ const song = {
 
 afterEach(() => {
   vi.unstubAllGlobals();
+  vi.useRealTimers();
   localStorage.clear();
 });
 
@@ -71,4 +72,43 @@ test('a write that was lost is told', () => {
   vi.stubGlobal('localStorage', { getItem: () => '[]', setItem() {} });
   state.favorites = [song];
   expect(saveList('favorites')).toBe(false);
+});
+
+describe('a move in a long list', () => {
+  const songs = Array.from({ length: 1000 }, (_, index) => ({ ...song, id: `s${index}` }));
+  const firstIds = (tracks: readonly { id: string }[] = []) => tracks.slice(0, 4).map(({ id }) => id);
+  const written = () => firstIds(JSON.parse(localStorage.getItem('varnoli_playlists') ?? '')[0].tracks);
+  const store = (tracks: object[]) => {
+    localStorage.setItem('varnoli_playlists', JSON.stringify([{ id: 'long', tracks }, { id: 'other' }]));
+    reloadFromStorage(['varnoli_playlists']);
+  };
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    store(songs);
+    moveInList('playlists', 0, 2, 'long');
+    moveInList('playlists', 3, 0, 'long');
+  });
+
+  test('is there at the next start, also where the list was never written', () => {
+    moveInList('playlists', 0, 1);
+    expect(written()).toEqual(['s0', 's1', 's2', 's3']);
+    expect(firstIds(createState().playlists[1]?.tracks)).toEqual(['s3', 's1', 's2', 's0']);
+  });
+
+  test('is written when the hand rests, and not made a second time', () => {
+    vi.advanceTimersByTime(900);
+    window.dispatchEvent(new Event('pointermove'));
+    vi.advanceTimersByTime(900);
+    expect(written()).toEqual(['s0', 's1', 's2', 's3']);
+    vi.advanceTimersByTime(100);
+    expect(written()).toEqual(['s3', 's1', 's2', 's0']);
+    expect(firstIds(createState().playlists[0]?.tracks)).toEqual(written());
+  });
+
+  test('finds its song in what another device stored meanwhile, and spares the others', () => {
+    store([{ ...song, id: 'new' }, ...songs.toSpliced(3, 1)]);
+    window.dispatchEvent(new Event('beforeunload'));
+    expect(written()).toEqual(['new', 's1', 's0', 's2']);
+  });
 });

@@ -3,16 +3,64 @@
 import { state } from '../state';
 import { showToast } from '../toasts';
 import { Tm } from '../words';
+import { entriesOf, forgetMoves, moveItem, movesOf, noteMove } from './stored-moves';
 import { LIST_KEYS, storeSongs } from './stored-songs';
 
 type ListName = keyof typeof LIST_KEYS;
+
+const MOVABLE = ['favorites', 'playlists'] as const;
+/** So many characters, some two hundred songs, are written within a frame. */
+const SHORT_LIST = 50_000;
+const REST_MS = 1000;
+const STIRRING = ['pointermove', 'pointerdown', 'keydown', 'scroll'];
+
+let stopWaiting = () => {};
 
 /**
  * Writes the list as it stands in `state`, at once. False where it didn't fit: the stored one is as it was then,
  * and whoever changed the list must not tell of success.
  */
 export function saveList(name: ListName): boolean {
-  return storeSongs(LIST_KEYS[name], state[name]);
+  const isSaved = storeSongs(LIST_KEYS[name], state[name]);
+  if (isSaved) forgetMoves(LIST_KEYS[name]);
+  return isSaved;
+}
+
+/** Moves an entry of the list, or a song of the playlist `within`. The move is in the storage when this returns. */
+export function moveInList(name: (typeof MOVABLE)[number], from: number, to: number, within = ''): void {
+  const key = LIST_KEYS[name];
+  const entries = entriesOf(state[name], within);
+  const id = entries[from]?.id;
+  if (id === undefined) return;
+  moveItem(entries, from, to);
+  const isLong = (localStorage.getItem(key)?.length ?? 0) > SHORT_LIST;
+  if (isLong && noteMove(key, { within, id, from, to })) saveMovesAtRest();
+  else if (!saveList(name)) tellStorageFull();
+}
+
+/** Lists with noted moves are written whole once the listener's hand rests, or when the page goes. */
+export function saveMovesAtRest(): void {
+  const unsaved = () => MOVABLE.filter((name) => movesOf(LIST_KEYS[name]).length);
+  stopWaiting();
+  if (!unsaved().length) return;
+  const listeners = new AbortController();
+  let timer = 0;
+  stopWaiting = () => {
+    clearTimeout(timer);
+    listeners.abort();
+  };
+  const save = () => {
+    stopWaiting();
+    for (const name of unsaved()) saveList(name);
+  };
+  const wait = () => {
+    clearTimeout(timer);
+    timer = window.setTimeout(save, REST_MS);
+  };
+  const options = { capture: true, passive: true, signal: listeners.signal };
+  for (const type of STIRRING) window.addEventListener(type, wait, options);
+  window.addEventListener('beforeunload', save, options);
+  wait();
 }
 
 /** The storage says this by itself only once a minute; a change that the listener just made has to, every time. */

@@ -6,6 +6,7 @@
 import type { Track } from '../../../shared/track';
 import { isRecord, safeJson } from '../base';
 import type { Playlist } from '../records';
+import { withMoves } from './stored-moves';
 
 export const LIST_KEYS = {
   favorites: 'varnoli_favorites',
@@ -31,12 +32,15 @@ const PLAYLIST_EXTRAS = Object.entries({ cover: 'string', description: 'string' 
 const OWN_ADDRESS = /(?<!\\)"http:\/\/127\.0\.0\.1:(?:[^"\\]|\\.)*"/g;
 
 export function readSongs(key: string): Track[] {
-  return cleanSongs(safeJson(key, null));
+  return withMoves(key, cleanSongs(safeJson(key, null)));
 }
 
 export function readPlaylists(): Playlist[] {
   const stored = safeJson(LIST_KEYS.playlists, null);
-  return Array.isArray(stored) ? stored.filter(isRecord).map(cleanPlaylist) : [];
+  return withMoves(
+    LIST_KEYS.playlists,
+    Array.isArray(stored) ? stored.filter(isRecord).map(cleanPlaylist) : [],
+  );
 }
 
 /** Mends the entries of freshly parsed JSON in place, and leaves out those that are no song. */

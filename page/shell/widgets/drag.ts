@@ -15,10 +15,6 @@ const SCROLL_PX = 8;
 const TICK_MS = 16;
 const SETTLE_MS = 160;
 
-export function moveItem(list: unknown[], from: number, to: number): void {
-  list.splice(to, 0, ...list.splice(from, 1));
-}
-
 export class Drag {
   private readonly scroller: Element;
   private readonly startScroll: number;

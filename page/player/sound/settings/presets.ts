@@ -3,7 +3,7 @@
 import { isRecord } from '../../../shell/base';
 import type { AudioSettings, SoundPreset } from '../../../shell/records';
 import { neutralSound, state } from '../../../shell/state';
-import { moveItem } from '../../../shell/widgets/drag';
+import { moveItem } from '../../../shell/storage/stored-moves';
 import { applyAudioSettings, initAudioContext } from '../engine';
 import { syncSettingsSlidersToState } from './controls';
 import { blend } from './glide';

@@ -1,0 +1,37 @@
+/** What drawn rows show beside their song: which one plays, the hearts and the selection. */
+
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import { state } from '../../shell/state';
+import { type RowSong, showHeart, showPlaying, showSelected, songOfRow } from './track-row';
+
+/** Moves the playing mark in every list on the page. */
+export function highlightPlayingRow(): void {
+  const containers = new Set([...drawnRows()].map((row) => row.parentElement));
+  for (const container of containers) if (container) markPlaying(container);
+}
+
+/** A song that stands in a list twice is marked once, where it was started. */
+export function markPlaying(container: HTMLElement): void {
+  const playing = state.currentTrack && getTrackCanonicalId(state.currentTrack);
+  const rows = [...container.querySelectorAll('.track-row')];
+  const copies = rows.filter((row) => playing && getTrackCanonicalId(songOfRow(row)?.track) === playing);
+  const marked = copies.find((row) => isStartedRow(songOfRow(row))) ?? copies[0];
+  for (const row of rows) showPlaying(row, row === marked);
+}
+
+function isStartedRow(song: RowSong | undefined): boolean {
+  return song?.index === (song?.context === 'queue' ? state.queueIndex : state.currentTrackIndexInContext);
+}
+
+/** After a change of the favourites, wherever it was made. */
+export function showHearts(): void {
+  for (const row of drawnRows()) showHeart(row);
+}
+
+export function showSelection(): void {
+  for (const row of drawnRows()) showSelected(row);
+}
+
+function drawnRows(): NodeListOf<Element> {
+  return document.querySelectorAll('.track-row');
+}
