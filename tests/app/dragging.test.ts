@@ -115,7 +115,7 @@ describe.skipIf(!inWorld)('dragging', () => {
     await page.evaluate(() => window.PlovikCore?.createPlaylist('Short'));
     await page.locator('#btn-toggle-playlists-drawer').click();
     await drag(page.locator('#playlists-list .playlist-item').last(), -60);
-    expect(await names('varnoli_playlists')).toEqual(['Short', 'Long']);
+    await expect.poll(() => names('varnoli_playlists')).toEqual(['Short', 'Long']);
     expect(await page.locator('#view-favorites').isVisible()).toBe(true);
 
     await page.locator('#btn-toggle-presets-drawer').click();
@@ -126,5 +126,17 @@ describe.skipIf(!inWorld)('dragging', () => {
     }
     await drag(page.locator('.preset-chip', { hasText: 'Car' }), 44);
     expect(await names('varnoli_custom_presets')).toEqual(['Kitchen', 'Car']);
+  });
+
+  test('a finger that is held and lifted opens the menu, and moves nothing', async () => {
+    await page.locator('#btn-close-rail-drawer').click();
+    const screen = await page.context().newCDPSession(page);
+    const { x, y } = await middleOf(page.locator('#favorites-tracks-list .track-row').first());
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
+    await page.locator('.dragged.is-held').waitFor();
+    await screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await settled();
+    expect(await page.getByRole('menuitem', { name: 'Play next' }).isVisible()).toBe(true);
+    expect(await names('varnoli_favorites')).toEqual(['Song 2', 'Song 1', 'Song 3']);
   });
 });

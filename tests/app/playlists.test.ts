@@ -98,6 +98,34 @@ describe.skipIf(!inWorld)('playlists', () => {
     expect(favorites).toEqual([one, three, two]);
   });
 
+  test('a song is dragged to the top', async () => {
+    const [one, two, three] = await titles();
+    await rows().nth(2).locator('.track-title').dragTo(rows().first(), { steps: 4 });
+    await expect.poll(titles).toEqual([three, one, two]);
+  });
+
+  test('a search narrows the page but not what Shuffle plays, and a sort leaves the stored order', async () => {
+    const before = await titles();
+    const sortBy = async (order: string) => {
+      await page.getByTitle('Sort playlist').click();
+      await page.locator('#playlist-sort-menu').getByText(order).click();
+    };
+    await sortBy('Title (Z-A)');
+    const sorted = before.toSorted((one, other) => other.localeCompare(one));
+    expect(await titles()).toEqual(sorted);
+    await page.locator('#playlist-search-input').fill(before[0] ?? '');
+    expect(await page.locator('#playlist-detail-count').innerText()).toMatch(/^\d of 3 tracks • \d+:\d\d$/);
+    await page.getByTitle('Shuffle play').filter({ visible: true }).click();
+    const { isShuffle, queue } = await page.evaluate(() => {
+      const { isShuffle, queue = [] } = window.PlovikCore?.state ?? {};
+      return { isShuffle, queue: queue.slice(0, 3).map(({ title }) => title) };
+    });
+    expect([isShuffle, queue]).toEqual([true, sorted]);
+    await page.locator('#playlist-search-input').fill('');
+    await sortBy('Manual order');
+    expect(await titles()).toEqual(before);
+  });
+
   test('a deleted one returns to its place, with what another device added meanwhile', async () => {
     const playlists = await stored();
     const before = await titles();
@@ -125,7 +153,10 @@ describe.skipIf(!inWorld)('playlists', () => {
     page = await app.openMusic();
     const cards = page.locator('#row-home-playlists .sp-card:has(img)');
     expect(await cards.locator('.sp-card-title').allInnerTexts()).toEqual(['Night trains', 'Queue']);
-    await cards.first().click();
+    await page.locator('#btn-toggle-playlists-drawer').click();
+    const items = page.locator('#playlists-list .playlist-item:has(img) .track-title');
+    expect(await items.allInnerTexts()).toEqual(['Night trains', 'Queue']);
+    await items.first().click();
     await expect.poll(titles).toEqual(before.slice(0, 3));
     expect(await page.locator('#playlist-detail-description').innerText()).toBe('For the 23:40\nhome');
   });

@@ -120,7 +120,11 @@ describe.skipIf(!inWorld)('acting on songs', () => {
   test('copies in a playlist are picked together, and leaving the page ends the picking', async () => {
     await openPlaylist([...songs, ...songs.slice(4)]);
     await press('Select');
-    for (const place of [0, 4, 3]) await rows().nth(place).press('Enter');
+    for (const count of ['5 selected', '0 selected']) {
+      await press('Select all');
+      expect(await selected()).toBe(count);
+    }
+    for (const place of [0, 1, 4, 1, 3]) await rows().nth(place).press('Enter');
     expect(await page.getByRole('checkbox', { checked: true }).count()).toBe(4);
     await page.locator('#btn-ms-fav').click();
     await readToast(page, 'Added 2 tracks to favorites');
