@@ -8,6 +8,7 @@ export default defineConfig({
     // A busy machine is no fault of the code.
     testTimeout: 30_000,
     include: ['**/*.test.ts'],
+    setupFiles: ['tests/page-timers.ts'],
     exclude: [
       'node_modules/**',
       'build/**',

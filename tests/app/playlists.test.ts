@@ -107,7 +107,7 @@ describe.skipIf(!inWorld)('playlists', () => {
   test('a search narrows the page but not what Shuffle plays, and a sort leaves the stored order', async () => {
     const before = await titles();
     const sortBy = async (order: string) => {
-      await page.getByTitle('Sort playlist').click();
+      await page.locator('#playlist-sort-trigger').click();
       await page.locator('#playlist-sort-menu').getByText(order).click();
     };
     await sortBy('Title (Z-A)');
@@ -115,7 +115,7 @@ describe.skipIf(!inWorld)('playlists', () => {
     expect(await titles()).toEqual(sorted);
     await page.locator('#playlist-search-input').fill(before[0] ?? '');
     expect(await page.locator('#playlist-detail-count').innerText()).toMatch(/^\d of 3 tracks • \d+:\d\d$/);
-    await page.getByTitle('Shuffle play').filter({ visible: true }).click();
+    await page.locator('#btn-shuffle-playlist').click();
     const { isShuffle, queue } = await page.evaluate(() => {
       const { isShuffle, queue = [] } = window.PlovikCore?.state ?? {};
       return { isShuffle, queue: queue.slice(0, 3).map(({ title }) => title) };

@@ -3,6 +3,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../../shared/track';
 import type { Playlist } from '../../shell/records';
+import { playlistRoom } from '../../shell/rights';
 import { createState, state } from '../../shell/state';
 import { reloadFromStorage } from '../../shell/storage/reload';
 import { showToast } from '../../shell/toasts';
@@ -12,6 +13,7 @@ import { deleteCurrentPlaylist, removeTrackFromCurrentPlaylist } from './removin
 import { undoDelete } from './undo';
 
 vi.mock('../../shell/toasts');
+vi.mock('../../shell/rights', { spy: true });
 
 /** A playlist is written as the letters of its songs. */
 const songsOf = (letters: string) => [...letters].map((id) => ({ id, platform: 'youtube' }) as Track);
@@ -83,4 +85,10 @@ test('a playlist that finds no room in the storage is not made', () => {
   expect(createPlaylist('Large', songsOf('xy'))).toBeNull();
   expect(shown()).toEqual(['abac', 'z']);
   expect(lastToast()[1]).toBe('error');
+});
+
+test('nor is one for which the account has no room', () => {
+  vi.mocked(playlistRoom).mockReturnValueOnce(false);
+  expect(createPlaylist('One more')).toBeNull();
+  expect(stored()).toEqual(['abac', 'z']);
 });

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { createState, neutralSound, state } from '../../../shell/state';
 import { fakePlayer, song } from '../../for-tests/fake-player';
 import { blend } from './glide';
@@ -15,10 +15,6 @@ import {
 
 beforeEach(() => {
   fakePlayer();
-});
-// A write that still waits for its rest would come after the page is gone.
-afterEach(() => {
-  window.dispatchEvent(new Event('pagehide'));
 });
 
 const neutral = neutralSound().audioSettings;
