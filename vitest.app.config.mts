@@ -11,5 +11,7 @@ export default defineConfig({
     retry: process.env.CI ? 1 : 0,
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    // One second, the default, is soon over on a busy machine.
+    expect: { poll: { timeout: 15_000 } },
   },
 });

@@ -6,9 +6,6 @@ import { inWorld } from '../world/control';
 import { Application } from './application';
 import { songsBy, storedList, storeList } from './lists';
 
-/** A long list is written whole only after the hand has rested. */
-const AT_REST = { timeout: 20_000 };
-
 const numbered = (count: number) =>
   Array.from({ length: count }, (_, index): Track => {
     const names = { title: `Song ${index + 1}`, artist: 'Band' };
@@ -73,7 +70,7 @@ describe.skipIf(!inWorld)('dragging', () => {
 
     const storedTitles = async () =>
       (await storedList<Playlist>(page, 'varnoli_playlists'))[0]?.tracks.map(({ title }) => title) ?? [];
-    await expect.poll(async () => (await storedTitles()).indexOf('Song 300'), AT_REST).toBeGreaterThan(322);
+    await expect.poll(async () => (await storedTitles()).indexOf('Song 300')).toBeGreaterThan(322);
     const after = await storedTitles();
     const place = after.indexOf('Song 300');
     expect(after.toSpliced(place, 1)).toEqual(songs.map(({ title }) => title).toSpliced(299, 1));
@@ -118,7 +115,7 @@ describe.skipIf(!inWorld)('dragging', () => {
     await page.evaluate(() => window.PlovikCore?.createPlaylist('Short'));
     await page.locator('#btn-toggle-playlists-drawer').click();
     await drag(page.locator('#playlists-list .playlist-item').last(), -60);
-    await expect.poll(() => names('varnoli_playlists'), AT_REST).toEqual(['Short', 'Long']);
+    await expect.poll(() => names('varnoli_playlists')).toEqual(['Short', 'Long']);
     expect(await page.locator('#view-favorites').isVisible()).toBe(true);
 
     await page.locator('#btn-toggle-presets-drawer').click();
