@@ -5,7 +5,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { BrowserWindow, useEngine } from './browser-window';
 import { Engine, type ScreenSize } from './engine';
-import { session } from './session';
+import { partitionsSettled, session, usePartitions } from './session';
 import { SingleInstance } from './single-instance';
 
 interface RelaunchOptions {
@@ -56,7 +56,8 @@ class App extends EventEmitter {
   async start(onScreen: (screen: ScreenSize) => void): Promise<void> {
     const folder = join(this.getPath('userData'), 'engine');
     mkdirSync(folder, { recursive: true });
-    const starting = Engine.start({ folder, switches: this.commandLine.forBrowser() });
+    const switches = this.commandLine.forBrowser();
+    const starting = Engine.start({ folder, switches });
     // The first call takes a while, and nobody waits for it now.
     this.getLocale();
     const engine = await starting;
@@ -67,6 +68,7 @@ class App extends EventEmitter {
     });
     onScreen(await engine.readScreen());
     session.defaultSession.engine = engine;
+    usePartitions({ folder: join(this.getPath('userData'), 'Partitions'), switches });
     useEngine(engine, () => this.windowClosed());
     this.ready = true;
     this.emit('ready');
@@ -137,7 +139,7 @@ class App extends EventEmitter {
   }
 
   private async end(code: number, announced: boolean): Promise<void> {
-    await this.engine?.close();
+    await Promise.all([this.engine?.close(), partitionsSettled()]);
     if (announced) this.emit('quit', {}, code);
     this.releaseSingleInstanceLock();
     if (this.next) {

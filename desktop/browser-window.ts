@@ -1,5 +1,8 @@
 import { EventEmitter } from 'node:events';
+import { pathToFileURL } from 'node:url';
 import type { Engine } from './engine';
+import { session } from './session';
+import { SiteContents } from './site-contents';
 import { WebContents, type WebPreferences } from './web-contents';
 
 export interface Rectangle {
@@ -11,6 +14,7 @@ export interface Rectangle {
 
 export interface WindowOptions extends Partial<Rectangle> {
   title?: string;
+  parent?: BrowserWindow;
   show?: boolean;
   minWidth?: number;
   minHeight?: number;
@@ -29,16 +33,17 @@ export function useEngine(started: Engine, windowClosed: () => void): void {
 }
 
 /**
- * The window. The browser can't draw one without a frame, so the page gets the size that was asked for
+ * A window. The browser can't draw one without a frame, so the page gets the size that was asked for
  * and the browser's own bar stands above it.
  */
 export class BrowserWindow extends EventEmitter {
   private static all: BrowserWindow[] = [];
   static getAllWindows = (): BrowserWindow[] => [...BrowserWindow.all];
 
-  readonly webContents: WebContents;
+  readonly webContents: WebContents | SiteContents;
   readonly contentView = { children: [] };
-  private readonly engine: Engine;
+  /** A partition's window has a browser of its own, which has to start first. */
+  private readonly started: Promise<Engine>;
   private readonly opened: Promise<void>;
   private bounds: Rectangle;
   private normalBounds: Rectangle;
@@ -52,34 +57,64 @@ export class BrowserWindow extends EventEmitter {
   constructor(options: WindowOptions = {}) {
     super();
     if (!engine) throw new Error('Cannot create BrowserWindow before app is ready');
-    this.engine = engine;
-    const { x = 0, y = 0, width = 800, height = 600 } = options;
+    const { parent, width = 800, height = 600, webPreferences = {} } = options;
+    const { x = 0, y = 0 } = { ...(parent && middleOf(parent.bounds, width, height)), ...options };
     this.bounds = { x, y, width, height };
     this.normalBounds = this.bounds;
     this.shown = options.show !== false;
     this.setMinimumSize(options.minWidth ?? 0, options.minHeight ?? 0);
-    this.webContents = new WebContents(engine, (event) => this.takePageEvent(event));
-    this.opened = this.open(options.webPreferences ?? {});
-    this.opened.catch((error) => console.error('The window could not be opened:', error));
+    if (webPreferences.partition) {
+      const partition = session.fromPartition(webPreferences.partition);
+      this.started = partition.openWindow();
+      this.webContents = new SiteContents(this.started);
+      this.once('closed', () => partition.closeWindow(this.started));
+    } else {
+      this.started = Promise.resolve(engine);
+      this.webContents = new WebContents(engine, (event) => this.takePageEvent(event));
+    }
+    this.opened = this.open(webPreferences);
+    this.opened.catch((error) => {
+      if (!this.destroyed) console.error('The window could not be opened:', error);
+      if (webPreferences.partition) this.destroy();
+    });
     BrowserWindow.all.push(this);
-    engine.onExit(() => this.end());
+    if (parent) this.closeWith(parent);
   }
 
   private async open(preferences: WebPreferences): Promise<void> {
-    const { targetId } = this.engine.page;
-    const { windowId } = await this.engine.devtools.send('Browser.getWindowForTarget', { targetId });
+    const started = await this.started;
+    started.onExit(() => this.destroy());
+    const { targetId } = started.page;
+    // Not every browser ends with its last window.
+    started.devtools.on('Target.targetDestroyed', (gone) => {
+      if (preferences.partition && gone.targetId === targetId) this.destroy();
+    });
+    const { windowId } = await started.devtools.send('Browser.getWindowForTarget', { targetId });
     this.windowId = Number(windowId);
     await Promise.all([this.webContents.open(preferences), this.place(this.bounds)]);
     // A window that has just been placed knows its size one frame later.
     const bar = 'new Promise((done) => requestAnimationFrame(() => done(outerHeight - innerHeight)))';
-    this.barHeight = Number(await this.engine.evaluateInFirstPage(bar));
+    this.barHeight = Number(await started.evaluateInFirstPage(bar));
     if (this.barHeight) await this.place(this.bounds);
   }
 
-  async loadFile(path: string, options?: { query?: Record<string, string>; hash?: string }): Promise<void> {
+  private closeWith(parent: BrowserWindow): void {
+    const follow = () => this.destroy();
+    parent.once('closed', follow);
+    this.once('closed', () => parent.off('closed', follow));
+  }
+
+  async loadURL(url: string): Promise<void> {
     await this.opened;
     // No `ready-to-show` follows: on Wayland Electron may never say it either.
-    await this.webContents.loadFile(path, options);
+    await this.webContents.loadURL(url);
+  }
+
+  loadFile(path: string, options: { query?: Record<string, string>; hash?: string } = {}): Promise<void> {
+    const address = pathToFileURL(path);
+    for (const [name, value] of Object.entries(options.query ?? {})) address.searchParams.set(name, value);
+    if (options.hash) address.hash = options.hash;
+    return this.loadURL(address.href);
   }
 
   getBounds(): Rectangle {
@@ -125,7 +160,7 @@ export class BrowserWindow extends EventEmitter {
   }
 
   focus(): void {
-    void this.opened.then(() => this.engine.send('Page.bringToFront')).catch(() => {});
+    void this.started.then((started) => started.send('Page.bringToFront')).catch(() => {});
   }
 
   minimize(): void {
@@ -158,7 +193,7 @@ export class BrowserWindow extends EventEmitter {
     if (this.destroyed) return;
     let prevented = false;
     this.emit('close', { preventDefault: () => (prevented = true) });
-    if (!prevented) this.end();
+    if (!prevented) this.destroy();
   }
 
   // What a browser window can't have; the pages draw their own bar and buttons.
@@ -168,7 +203,7 @@ export class BrowserWindow extends EventEmitter {
   setAppDetails(): void {}
   setWindowButtonVisibility(): void {}
 
-  private end(): void {
+  destroy(): void {
     if (this.destroyed) return;
     this.destroyed = true;
     BrowserWindow.all = BrowserWindow.all.filter((window) => window !== this);
@@ -184,7 +219,7 @@ export class BrowserWindow extends EventEmitter {
   }
 
   private async setWindowState(windowState: WindowState): Promise<void> {
-    const { devtools } = this.engine;
+    const { devtools } = await this.started;
     // The browser changes between two special states only by way of the normal one.
     for (const step of new Set<WindowState>(['normal', windowState])) {
       const bounds = { windowState: step };
@@ -194,7 +229,8 @@ export class BrowserWindow extends EventEmitter {
 
   private async place({ x, y, width, height }: Rectangle): Promise<void> {
     const bounds = { left: x, top: y, width, height: height + this.barHeight };
-    await this.engine.devtools.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
+    const { devtools } = await this.started;
+    await devtools.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
   }
 
   private takePageEvent(event: string): void {
@@ -210,10 +246,9 @@ export class BrowserWindow extends EventEmitter {
 
   /** The person moved or resized the window; the browser doesn't say so itself. */
   private async readBounds(): Promise<void> {
-    const { targetId } = this.engine.page;
-    const answer = await this.engine.devtools
-      .send('Browser.getWindowForTarget', { targetId })
-      .catch(() => null);
+    const { devtools, page } = await this.started;
+    const { targetId } = page;
+    const answer = await devtools.send('Browser.getWindowForTarget', { targetId }).catch(() => null);
     if (!answer) return;
     const { left, top, width, height, windowState } = answer.bounds as Record<string, number> & {
       windowState: WindowState;
@@ -226,4 +261,11 @@ export class BrowserWindow extends EventEmitter {
     if (windowState === 'normal') this.normalBounds = bounds;
     this.emit('resize');
   }
+}
+
+function middleOf(outer: Rectangle, width: number, height: number): { x: number; y: number } {
+  return {
+    x: Math.round(outer.x + (outer.width - width) / 2),
+    y: Math.round(outer.y + (outer.height - height) / 2),
+  };
 }

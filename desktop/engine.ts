@@ -25,6 +25,8 @@ export interface EngineOptions {
   folder: string;
   /** Switches that the application set before it was ready. */
   switches: string[];
+  /** Without a window, also where there is a display. */
+  unseen?: boolean;
 }
 
 const ownSwitches = [
@@ -41,7 +43,7 @@ const firstPageFile = join(__dirname, 'first-page.html');
 /** Without a display the window is drawn in memory, which still plays sound and can be looked at. */
 const isHeadless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
 
-/** The browser that shows the application's one window. */
+/** The browser that shows one window: the application's own, or a storage partition's. */
 export class Engine {
   private constructor(
     readonly devtools: DevTools,
@@ -49,17 +51,19 @@ export class Engine {
     private readonly process: ChildProcess,
   ) {
     // However the application ends, the browser ends with it.
-    globalThis.process.once('exit', () => this.kill());
+    const kill = () => this.kill();
+    globalThis.process.once('exit', kill);
+    process.once('exit', () => globalThis.process.off('exit', kill));
   }
 
-  static async start({ folder, switches }: EngineOptions): Promise<Engine> {
+  static async start({ folder, switches, unseen }: EngineOptions): Promise<Engine> {
     const program = findBrowser();
     if (!program)
       throw new Error('No Chromium, Chrome or Edge was found. Install one of them to open SELVO.');
     const args = [
       '--remote-debugging-pipe',
       `--user-data-dir=${folder}`,
-      ...(isHeadless ? ['--headless=new', '--screen-info={1920x1080 workAreaBottom=40}'] : []),
+      ...(isHeadless || unseen ? ['--headless=new', '--screen-info={1920x1080 workAreaBottom=40}'] : []),
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...mergeFeatures([...switches, ...ownSwitches]),
       `--app=${pathToFileURL(firstPageFile)}`,
@@ -124,11 +128,14 @@ export class Engine {
 
   /** Closes the browser so that it writes down the pages' storage; what doesn't end by itself is ended. */
   async close(): Promise<void> {
-    if (this.process.exitCode !== null) return;
+    if (this.process.exitCode !== null || this.process.signalCode) return;
     const ended = new Promise<void>((resolve) => this.process.once('exit', () => resolve()));
+    // A site's page may never let go.
+    const patience = setTimeout(() => this.kill(), 15_000);
     // The browser's own end skips the page's last words; on its way to another page it says them.
     await Promise.race([this.send('Page.navigate', { url: 'about:blank' }), ended]).catch(() => {});
     this.devtools.send('Browser.close').catch(() => {});
+    clearTimeout(patience);
     const timer = setTimeout(() => this.kill(), 4000);
     await ended;
     clearTimeout(timer);

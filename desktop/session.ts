@@ -1,4 +1,6 @@
-import type { Engine } from './engine';
+import { join } from 'node:path';
+import type { Engine, EngineOptions } from './engine';
+import { Partition } from './partition';
 
 type PermissionCheck = (
   contents: unknown,
@@ -35,4 +37,26 @@ class Session {
   clearStorageData = async (): Promise<void> => {};
 }
 
-export const session = { defaultSession: new Session() };
+const partitions = new Map<string, Partition>();
+let partitionOptions: EngineOptions | undefined;
+
+/** Called once, before the application is told that it is ready: the folder is that of all partitions. */
+export function usePartitions(options: EngineOptions): void {
+  partitionOptions = options;
+}
+
+export async function partitionsSettled(): Promise<void> {
+  await Promise.all([...partitions.values()].map((partition) => partition.settled()));
+}
+
+function fromPartition(name: string): Partition {
+  if (!partitionOptions) throw new Error('Session can only be received when app is ready');
+  const lasting = /^persist:([\w-]+)$/.exec(name)?.[1];
+  if (!lasting) throw new Error(`Only lasting partitions with plain names exist here, not '${name}'.`);
+  const folder = join(partitionOptions.folder, lasting);
+  const partition = partitions.get(name) ?? new Partition({ ...partitionOptions, folder });
+  partitions.set(name, partition);
+  return partition;
+}
+
+export const session = { defaultSession: new Session(), fromPartition };

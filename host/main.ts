@@ -3,6 +3,7 @@ import { setUpCore } from '../server/core';
 import { SELVO_CONFIG } from '../shared/config';
 import { setUpFolders } from './folders/folders';
 import { moveOldDataDir, readStartupConfig } from './folders/platform';
+import { setUpGoogle } from './google/channels';
 import { setUpLauncher } from './install/launcher';
 import { maybeSelfInstall, shouldOffer } from './install/self-install';
 import { endWithoutLock, giveUp } from './start/cannot-open';
@@ -72,6 +73,7 @@ function runGUI(): void {
   setUpFolders();
   setUpFileDialogs();
   setUpSystemChannels();
+  setUpGoogle();
   setUpTray();
   setUpMiniPlayer();
   setUpMediaKeys();

@@ -6,6 +6,7 @@ export const origins = {
   youtube: 'https://www.youtube.com',
   youtubeMusic: 'https://music.youtube.com',
   youtubePictures: 'https://i.ytimg.com',
+  googleAccounts: 'https://accounts.google.com',
   soundcloud: 'https://soundcloud.com',
   soundcloudAssets: 'https://a-v2.sndcdn.com',
   soundcloudApi: 'https://api-v2.soundcloud.com',

@@ -86,12 +86,17 @@ export interface GoogleImportOptions {
   doPlaylists: boolean;
 }
 
+export interface GooglePlaylist {
+  id: string;
+  name: string;
+  /** An https address, or empty. */
+  cover: string;
+  /** Empty also where the playlist couldn't be read. */
+  tracks: Track[];
+}
+
 export type GoogleImportResult =
-  | {
-      success: true;
-      likes: Track[];
-      playlists: { id: string; name: string; cover: string; tracks: Track[] }[];
-    }
+  | { success: true; likes: Track[]; playlists: GooglePlaylist[] }
   | { success: false; code?: string; error: string };
 
 export type MediaCommand = 'toggle' | 'next' | 'prev' | 'stop';

@@ -43,10 +43,13 @@ describe.skipIf(!inWorld)('the pretend internet', () => {
     'https://genius.com/api/search/song?q=second+skin',
     'https://music.163.com/api/search/get?s=second+skin',
     'https://en.wikipedia.org/api/rest_v1/page/summary/Velvet_Arithmetic',
-    'https://translate.googleapis.com/translate_a/single?client=gtx&tl=fr&q=Second+Skin',
+    'https://translate.googleapis.com/translate_a/single?client=gtx&sl=auto&tl=fr&dt=t&q=Second+Skin',
   ])('one catalogue stands behind %s', async (address) => {
     const id = String(songCalled('Second Skin').album.id);
-    expect(await (await fetch(address.replace('SECOND_SKIN', id))).text()).toContain('Second Skin');
+    const headers = { Referer: new URL(address).origin };
+    expect(await (await fetch(address.replace('SECOND_SKIN', id), { headers })).text()).toContain(
+      'Second Skin',
+    );
   });
 
   test('a song sounds at the pitch that the catalogue tells, and only for who resolved it', async () => {

@@ -3,6 +3,7 @@
  * A key read by its name always means the open profile's; what belongs to the computer is shared by all.
  */
 
+import { FIRST_PROFILE, isProfileId } from '../../../shared/profile-id';
 import { isRecord } from '../base';
 
 export interface Profile {
@@ -16,7 +17,6 @@ export interface Profile {
   created: number;
 }
 
-const FIRST_ID = 'default';
 const LIST_KEY = 'plovik_profiles';
 const OPEN_KEY = 'plovik_profile';
 const PREFIX = 'plovik_p:';
@@ -61,7 +61,7 @@ const DEVICE_KEYS = new Set([
 ]);
 const DEVICE_PREFIXES = ['plovik_audio_analysis_', 'plovik_secret_'];
 
-let openId = FIRST_ID;
+let openId = FIRST_PROFILE;
 
 export const PlovikProfiles = {
   /** The profile that this page opened. Opening another one loads the page again. */
@@ -76,10 +76,10 @@ export const PlovikProfiles = {
 /** Has to run before anything reads or writes a key. */
 export function installProfiles(): void {
   const all = window.localStorage;
-  const wanted = all.getItem(OPEN_KEY) ?? FIRST_ID;
-  openId = readProfiles(all).some(({ id }) => id === wanted) ? wanted : FIRST_ID;
+  const wanted = all.getItem(OPEN_KEY) ?? FIRST_PROFILE;
+  openId = readProfiles(all).some(({ id }) => id === wanted) ? wanted : FIRST_PROFILE;
   Object.defineProperty(window, 'localStorage', {
-    value: new ProfileStorage(all, openId === FIRST_ID ? '' : `${PREFIX}${openId}:`),
+    value: new ProfileStorage(all, openId === FIRST_PROFILE ? '' : `${PREFIX}${openId}:`),
     configurable: true,
   });
 }
@@ -151,7 +151,7 @@ function readProfiles(storage: Pick<Storage, 'getItem'>): Profile[] {
     stored = null;
   }
   const profiles = (Array.isArray(stored) ? stored : []).flatMap((entry) => readProfile(entry) ?? []);
-  return profiles.some(({ id }) => id === FIRST_ID) ? profiles : [firstProfile(), ...profiles];
+  return profiles.some(({ id }) => id === FIRST_PROFILE) ? profiles : [firstProfile(), ...profiles];
 }
 
 function readProfile(entry: unknown): Profile | null {
@@ -160,17 +160,13 @@ function readProfile(entry: unknown): Profile | null {
   const named = text(entry.name).trim().slice(0, MAX_NAME);
   return {
     id: entry.id,
-    name: named || (entry.id === FIRST_ID ? 'Me' : ''),
+    name: named || (entry.id === FIRST_PROFILE ? 'Me' : ''),
     color: text(entry.color),
     emoji: text(entry.emoji),
     created: typeof entry.created === 'number' ? entry.created : 0,
   };
 }
 
-function isProfileId(id: unknown): id is string {
-  return id === FIRST_ID || (typeof id === 'string' && /^[a-z0-9]{4,16}$/.test(id));
-}
-
 function firstProfile(): Profile {
-  return { id: FIRST_ID, name: 'Me', color: '', emoji: '', created: 0 };
+  return { id: FIRST_PROFILE, name: 'Me', color: '', emoji: '', created: 0 };
 }

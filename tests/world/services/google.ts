@@ -3,6 +3,7 @@ import { catalogue, credit, type Song } from '../catalogue';
 import { playlists } from '../catalogue/playlists';
 import { type Ask, json, type Reply, redirect, type Service } from '../web';
 import { googlePicture } from './pictures';
+import { clock } from './youtube';
 import { videoOf } from './youtube-music';
 
 const SIGN_IN = 'world/one-listener';
@@ -10,18 +11,27 @@ const PAGE = 100;
 
 /** Whoever opens the sign-in page is signed in at once, and sent on. */
 export const googleAccounts: Service = {
-  hosts: ['accounts.google.com'],
-  answer({ path, query }) {
-    if (path !== '/ServiceLogin') return undefined;
-    const cookie = `SAPISID=${SIGN_IN}; Domain=google.com; Path=/; Secure; Max-Age=86400`;
-    const answer = redirect(query.get('continue') ?? 'https://www.youtube.com/');
-    return { ...answer, headers: { ...answer.headers, 'set-cookie': cookie } };
+  hosts: ['accounts.google.com', 'accounts.youtube.com'],
+  answer({ path, query, url }) {
+    // Each of the two domains has to set its own cookie.
+    if (path === '/ServiceLogin')
+      return signIn('google.com', `https://accounts.youtube.com/SetSID${url.search}`);
+    if (path === '/SetSID') return signIn('youtube.com', query.get('continue') ?? 'https://www.youtube.com/');
+    return undefined;
   },
 };
 
+function signIn(domain: string, next: string): Reply {
+  const answer = redirect(next);
+  const cookie = `SAPISID=${SIGN_IN}; Domain=${domain}; Path=/; Secure; Max-Age=86400`;
+  return { ...answer, headers: { ...answer.headers, 'set-cookie': cookie } };
+}
+
 /** The library of who is signed in: liked songs and playlists, in pages. */
 export function browseLibrary({ headers, body }: Ask): Reply {
-  if (!isSignedIn(headers.authorization ?? '', headers.origin ?? '')) return { status: 401, json: {} };
+  const isKnown =
+    headers.cookie === `SAPISID=${SIGN_IN}` && isSignedIn(headers.authorization ?? '', headers.origin ?? '');
+  if (!isKnown) return { status: 401, json: {} };
   const { browseId, continuation } = JSON.parse(body) as { browseId?: string; continuation?: string };
   const [id = '', offset = '0'] = (continuation ?? browseId ?? '').split('@');
   if (id === 'FEmusic_liked_playlists' || id === 'FEplaylist_aggregation')
@@ -43,7 +53,13 @@ function isSignedIn(authorization: string, origin: string): boolean {
 }
 
 function cards(id: string): unknown[] {
-  return playlists().map(({ youtube, title, songs }) => {
+  // The liked songs and a mix stand among them.
+  const given = [id.startsWith('FEmusic') ? 'LM' : 'LL', 'RDTMAK5uy_mix'].map((youtube) => ({
+    youtube,
+    title: 'Made for you',
+    songs: [],
+  }));
+  return [...given, ...playlists()].map(({ youtube, title, songs }) => {
     const thumbnail = { thumbnails: [{ url: googlePicture(songs[0]?.album.cover ?? '', 544) }] };
     return id.startsWith('FEmusic')
       ? {
@@ -75,6 +91,7 @@ const musicRow = (song: Song) => ({
     flexColumns: [song.title, credit(song)].map((text) => ({
       musicResponsiveListItemFlexColumnRenderer: { text: { runs: [{ text }] } },
     })),
+    fixedColumns: [{ text: { runs: [{ text: clock(song.seconds) }] } }],
     thumbnail: { musicThumbnailRenderer: { thumbnail: pictureOf(song) } },
   },
 });

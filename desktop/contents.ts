@@ -1,0 +1,69 @@
+import { EventEmitter } from 'node:events';
+import type { Engine } from './engine';
+
+type OpenHandler = (details: { url: string }) => { action: string };
+
+/** What a window's page is to the host, whether it is one of the application's own or an outside site. */
+export class Contents extends EventEmitter {
+  /** What the window shows, and in which script context: by the browser's word, not by the page's own. */
+  protected shown = { url: '', frame: '', context: 0 };
+  protected openHandler: OpenHandler = () => ({ action: 'allow' });
+  /** The load under way. As in Electron it lasts beyond `did-finish-load`, until `did-stop-loading`. */
+  private load: object | undefined;
+
+  /** Of the page that shows, also while the next one has been asked for. */
+  getURL(): string {
+    return this.shown.url;
+  }
+
+  isLoading(): boolean {
+    return this.load !== undefined;
+  }
+
+  setWindowOpenHandler(handler: OpenHandler): void {
+    this.openHandler = handler;
+  }
+
+  protected followLoads({ devtools }: Engine): void {
+    devtools.on('Page.frameNavigated', ({ frame }) => {
+      const { parentId, id, url } = frame as { parentId?: string; id: string; url: string };
+      if (parentId) return;
+      this.shown = { url, frame: id, context: 0 };
+      this.emit('did-navigate', {}, url);
+    });
+    devtools.on('Page.loadEventFired', () => {
+      const { load } = this;
+      if (!load) return;
+      this.emit('did-finish-load');
+      setImmediate(() => this.stopLoading(load));
+    });
+  }
+
+  protected async navigate(engine: Engine, url: string): Promise<void> {
+    const load = this.startLoading();
+    const loaded = new Promise<void>((resolve) => this.once('did-finish-load', () => resolve()));
+    const { errorText } = await engine.send('Page.navigate', { url });
+    if (!errorText) return await loaded;
+    this.stopLoading(load);
+    const code = String(errorText).replace('net::', '');
+    throw Object.assign(new Error(`${code} while loading '${url}'`), { code });
+  }
+
+  /** Whether the host lets the page go there. */
+  protected mayGo(name: 'will-navigate' | 'will-redirect', url: string): boolean {
+    let prevented = false;
+    this.emit(name, { url, preventDefault: () => (prevented = true) }, url);
+    return !prevented;
+  }
+
+  protected startLoading(): object {
+    this.load = {};
+    return this.load;
+  }
+
+  private stopLoading(load: object): void {
+    if (this.load !== load) return;
+    this.load = undefined;
+    this.emit('did-stop-loading');
+  }
+}

@@ -1,0 +1,56 @@
+/** The Google import as a page sees it: whether its profile is signed in, and the songs. Never a cookie. */
+
+import { messageOf } from '../../server/services/clean-text';
+import type { GoogleImportResult, LooseRecord } from '../../shared/bridge/records';
+import { handle } from '../bridge/handle';
+import { logError } from '../system/logger';
+import { mainWindow } from '../window/main-window';
+import { createBrowse, NotLoggedIn } from './browse';
+import { readLibrary } from './library';
+import { googleSession, isSignedIn, signInOf } from './partition';
+import { login } from './sign-in';
+
+export function setUpGoogle(): void {
+  handle('google-auth-status', async (profile) => ({ loggedIn: await isSignedIn(profile) }));
+  handle('google-login', async (profile) => {
+    const loggedIn = await login(mainWindow(), profile);
+    return { success: loggedIn, loggedIn };
+  });
+  handle('google-logout', async (profile) => {
+    try {
+      await googleSession(profile).clearStorageData();
+      return { success: true };
+    } catch (error) {
+      logError('The Google sign-in could not be cleared', error);
+      return { success: false, error: 'Logout failed' };
+    }
+  });
+
+  let isImporting = false;
+  handle('google-import-library', async (options) => {
+    if (isImporting) return { success: false, error: 'An import is already running' };
+    isImporting = true;
+    const result = await importLibrary(options ?? {});
+    isImporting = false;
+    return result;
+  });
+}
+
+async function importLibrary(options: LooseRecord): Promise<GoogleImportResult> {
+  try {
+    const partition = googleSession(options.profile);
+    const signIn = await signInOf(partition);
+    if (!signIn) throw new NotLoggedIn('Not logged in to Google');
+    const platform = options.platform === 'ytmusic' ? 'ytmusic' : 'youtube';
+    const library = await readLibrary(createBrowse(partition, signIn, platform), {
+      platform,
+      doLikes: options.doLikes !== false,
+      doPlaylists: options.doPlaylists !== false,
+    });
+    return { success: true, ...library };
+  } catch (failure) {
+    logError('The Google library could not be read', failure);
+    const error = messageOf(failure).slice(0, 200) || "Couldn't read the library";
+    return { success: false, ...(failure instanceof NotLoggedIn && { code: 'not_logged_in' }), error };
+  }
+}

@@ -1,0 +1,82 @@
+import { expect, test, vi } from 'vitest';
+import { createBrowse, LIMITS, NotLoggedIn } from './browse';
+import { readLibrary } from './library';
+
+vi.mock('../system/logger', () => ({ logError: () => {} }));
+
+const idOf = (number: number) => String(number).padStart(11, 'a');
+const row = (number: number, rest = {}) => ({ playlistVideoRenderer: { videoId: idOf(number), ...rest } });
+const more = (token: string) => ({ continuationCommand: { token } });
+const card = (playlistId: string) => ({ gridPlaylistRenderer: { playlistId } });
+
+/** Pages by their id or continuation; a number is a status. */
+function read(pageOf: (name: string) => unknown, parts = {}) {
+  const fetch = async (_address: unknown, init?: RequestInit) => {
+    const { browseId, continuation } = JSON.parse(String(init?.body));
+    const page = pageOf(browseId ?? continuation) ?? [];
+    return typeof page === 'number' ? new Response('', { status: page }) : Response.json(page);
+  };
+  const options = { platform: 'youtube', doLikes: true, doPlaylists: true, ...parts } as const;
+  return readLibrary(createBrowse({ fetch }, 'sign-in', 'youtube'), options);
+}
+const readPages = (pages: Record<string, unknown>) => read((name) => pages[name]);
+
+test('rows become clean songs, each at its first place', async () => {
+  const column = (...texts: string[]) => ({
+    musicResponsiveListItemFlexColumnRenderer: { text: { runs: texts.map((text) => ({ text })) } },
+  });
+  const music = {
+    overlay: { watchEndpoint: { videoId: idOf(2) } },
+    flexColumns: [column('Low\nWater '), column('Maren', ' & ', 'Wren')],
+    fixedColumns: [{ text: { runs: [{ text: ' 1:02:03' }] } }],
+  };
+  const thumbnail = { thumbnails: [{ url: 'https://a.test/small' }, { url: 'javascript:1' }] };
+  const { likes } = await readPages({
+    VLLL: [
+      row(1, { lengthSeconds: '90000', thumbnail }),
+      { deep: { musicResponsiveListItemRenderer: music } },
+      row(1, { title: 'Again' }),
+      { videoRenderer: { videoId: 'short' } },
+      null,
+    ],
+  });
+  expect(likes).toMatchObject([
+    { title: 'Unknown', artist: '', duration: 0, thumbnail: expect.stringContaining('hqdefault') },
+    { id: idOf(2), title: 'Low Water', artist: 'Maren', duration: 3723, platform: 'youtube' },
+  ]);
+});
+
+test.each([
+  ['adds nothing', { next: [row(1), more('last')], last: [row(3)] }, 1],
+  ['names itself', { next: [row(2), more('next')] }, 2],
+])('a list ends at a page that %s', async (_, pages, length) => {
+  expect((await readPages({ VLLL: [row(1), more('next')], ...pages })).likes).toHaveLength(length);
+});
+
+test("only the listener's own playlists are read, and a broken one is left empty", async () => {
+  const lockup = (contentId: string, kind: string) => ({
+    lockupViewModel: { contentId, contentType: `LOCKUP_CONTENT_TYPE_${kind}` },
+  });
+  const { playlists } = await readPages({
+    FEplaylist_aggregation: [...['WL', 'VLLL', 'RDmix', 'PLgone'].map(card), more('next')],
+    next: [lockup('PLgood', 'PLAYLIST'), lockup(idOf(1), 'VIDEO')],
+    VLPLgone: 500,
+    VLPLgood: [row(1)],
+  });
+  expect(playlists).toMatchObject([
+    { id: 'PLgone', name: 'YouTube playlist', cover: '', tracks: [] },
+    { id: 'PLgood', tracks: [{ id: idOf(1) }] },
+  ]);
+  await expect(readPages({ FEplaylist_aggregation: [card('PLa')], VLPLa: 401 })).rejects.toThrow(NotLoggedIn);
+});
+
+test('an endless library ends with the budget of requests', async () => {
+  let asked = 0;
+  const cards = Array.from({ length: 300 }, (_, index) => card(`PL${index}`));
+  const { likes, playlists } = await read((name) => {
+    asked++;
+    return name.startsWith('FE') ? cards : [row(asked), more(`page ${asked}`)];
+  });
+  expect([asked, likes.length, playlists.length]).toEqual([LIMITS.requests, 61, 200]);
+  expect([playlists[0]?.tracks.length, playlists.at(-1)?.tracks.length]).toEqual([41, 0]);
+});
