@@ -73,6 +73,7 @@ function highlight(list: HTMLElement, sung: Sung | null): void {
 function markLines(list: HTMLElement, active: number): void {
   list.querySelectorAll<HTMLElement>('.lyric-line').forEach(({ classList, style }, index) => {
     classList.toggle('active', index === active);
+    classList.toggle('sung', index < active);
     const distance = String(active < 0 ? 0 : Math.min(FARTHEST, Math.abs(index - active)));
     if (style.getPropertyValue('--dist') !== distance) style.setProperty('--dist', distance);
   });
