@@ -11,12 +11,25 @@ export class Eye {
     const hidden = await this.page.addStyleTag({
       content: '*, ::placeholder { color: transparent !important; transition: none !important }',
     });
-    const picture = (await this.page.screenshot()).toString('base64');
-    await hidden.evaluate((style: Element) => style.remove());
+    const picture = await this.picture();
+    await hidden.evaluate((style: Element) => {
+      // In two steps, or every text of the page would fade back in.
+      style.textContent = '*, ::placeholder { transition: none !important }';
+      document.body.getBoundingClientRect();
+      style.remove();
+    });
     const contrasts = await this.page.evaluate(contrastsOn, { texts, picture });
     return contrasts
       .filter(({ contrast }) => contrast < least)
       .map(({ text, contrast }) => `${text}: ${contrast}`);
+  }
+
+  /** As base64. Packing it tightly, as Playwright does, takes longer than painting it. */
+  private async picture(): Promise<string> {
+    const session = await this.page.context().newCDPSession(this.page);
+    const { data } = await session.send('Page.captureScreenshot', { optimizeForSpeed: true });
+    await session.detach();
+    return data;
   }
 
   /** What stands out of the window at its side, and pairs of the player bar's parts that lie on each other. */
@@ -104,7 +117,9 @@ async function contrastsOn({ texts, picture }: { texts: PaintedText[]; picture: 
   const image = new Image();
   image.src = `data:image/png;base64,${picture}`;
   await image.decode();
-  const context = new OffscreenCanvas(image.width, image.height).getContext('2d');
+  const context = new OffscreenCanvas(image.width, image.height).getContext('2d', {
+    willReadFrequently: true,
+  });
   context?.drawImage(image, 0, 0);
   const scale = image.width / innerWidth;
 
