@@ -5,7 +5,7 @@ import { closeModal, openModal } from '../../shell/dialogs';
 import { el } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
-import { saveList } from '../../shell/storage/stored-lists';
+import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { isSameId, setHistory } from '../queue/histories';
@@ -42,13 +42,12 @@ function saveTrackName(): void {
   rename([track]);
   updateNowPlayingUI(track);
   if (rename(state.history.filter(isTrack))) setHistory(state.history);
-  if (rename(state.favorites.filter(isTrack))) {
-    saveList('favorites');
-  }
+  const isKept = !rename(state.favorites.filter(isTrack)) || saveList('favorites');
   if (rename(state.queue.filter(isTrack))) scheduleQueueSave();
   emit('plovik:song-renamed', track);
   sendStateToServer();
-  showToast(Tm('Track info updated'));
+  if (isKept) showToast(Tm('Track info updated'));
+  else tellStorageFull();
 }
 
 export function setUpRename(): void {
