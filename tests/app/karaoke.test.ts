@@ -67,9 +67,8 @@ describe.skipIf(!inWorld)('the karaoke view', () => {
     await expect.poll(isPaused, SOON).toBe(true);
     await expect.poll(heldLocks, SOON).toBe(0);
     await expect.poll(() => offCentre('#tv-karaoke'), SOON).toBeLessThan(4);
-    expect(await page.locator('#tvk-time-current').textContent()).toBe(
-      await page.locator('#time-current').textContent(),
-    );
+    const times = () => page.locator('#tvk-time-current, #time-current').allTextContents();
+    await expect.poll(async () => new Set(await times()).size, SOON).toBe(1);
   });
 
   test('the buttons leave while nobody moves; the top edge shows the panel while the pointer stays', async () => {
