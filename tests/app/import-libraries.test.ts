@@ -121,4 +121,28 @@ describe.skipIf(!inWorld)('importing a whole library', () => {
     expect(await run(dialog)).toBe('Imported 12 tracks; 3 Spotify playlists unavailable');
     expect(await library()).toEqual(['Favorites: 0', `${first?.title}: 12`]);
   });
+
+  test('a Google login brings likes and playlists, apart or into one, until it ends', async () => {
+    const lists = playlists().map(({ title, songs }) => `${title}: ${songs.length}`);
+    const open = () => openImport(page, 'YouTube Music', 'Log in');
+    const dialog = await open();
+    expect(await dialog.locator('[data-action]').isDisabled()).toBe(true);
+    await dialog.getByRole('button', { name: 'Log in with Google' }).click();
+    await dialog.getByRole('button', { name: 'Switch account' }).waitFor();
+    const words = await run(dialog);
+    const [favorites = '', ...made] = await library();
+    expect(words).toBe(`Imported ${favorites.split(' ')[1]} new favorites and 4 playlists (414 tracks).`);
+    expect(made).toEqual(lists);
+
+    await open();
+    await dialog.locator('#google-target-trigger').click();
+    await dialog.getByRole('option', { name: 'Night trains' }).click();
+    expect(await run(dialog)).toMatch(/^Imported 0 new favorites and 4 playlists/);
+    expect(await storedPlaylists(page)).toHaveLength(4);
+
+    await open();
+    await dialog.getByRole('button', { name: 'Log out' }).click();
+    await dialog.getByText('Not connected').waitFor();
+    expect(await dialog.locator('[data-action]').isDisabled()).toBe(true);
+  });
 });

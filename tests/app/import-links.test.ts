@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { PlovikShare } from '../../page/library/sharing/plovik-share';
 import {
   deletedPlaylist,
   linksTo,
@@ -14,7 +15,7 @@ import { tracksOf } from '../world/services/soundcloud';
 import { videoOf } from '../world/services/youtube-music';
 import { Application } from './application';
 import { endOf, openImport, pasteLink, storedPlaylists } from './imports';
-import { readToast } from './lists';
+import { readToast, songsBy } from './lists';
 
 const SEARCHES = '**/api/search?*';
 
@@ -119,6 +120,19 @@ describe.skipIf(!inWorld)('importing a link', () => {
     await dialog.waitFor({ state: 'detached' });
     await readToast(page, `Imported ${uploads.length} tracks`);
     expect((await newest())?.tracks.map(({ id }) => id)).toEqual(uploads.map(({ id }) => String(id)));
+  });
+
+  test('"Create playlist" leads to the imports, which take a share link of SELVO too', async () => {
+    const list = { name: 'Shared', tracks: songsBy('Maren Oriel', 2) };
+    const { payload } = await PlovikShare.encode(list);
+    await page.locator('#btn-new-playlist').dispatchEvent('click');
+    await page.locator('#create-import-bar').getByTitle('SoundCloud').click();
+    await page.locator('#create-playlist-modal').waitFor({ state: 'hidden' });
+    await pasteLink(
+      page.getByRole('dialog', { name: 'Import from SoundCloud' }),
+      PlovikShare.appLink(payload),
+    );
+    await expect.poll(newest).toMatchObject({ name: 'Shared', tracks: { length: 2 } });
   });
 
   test('a link that cannot be imported gets its own words and adds nothing', {

@@ -3,7 +3,7 @@
 import { closeModal, openModal } from '../../../shell/dialogs';
 import { reportError } from '../../../shell/start/error-report';
 import { showToast } from '../../../shell/toasts';
-import { I18N, T } from '../../../shell/words';
+import { I18N, Tm } from '../../../shell/words';
 import { createWavyProgress, type WavyProgress } from '../../downloads/wavy-progress';
 import { type ImportErrorInfo, importErrorText } from '../import-errors';
 import { clearImportError, partOf, showImportError, showStatus, type Tone } from './parts';
@@ -29,6 +29,7 @@ interface Service {
   login?: { readonly isConnected: boolean; check(): Promise<void> };
   /** Forgets what the last opening left in the service's own tabs. */
   reset(): void;
+  onClose?(): void;
 }
 
 export class ImportDialog {
@@ -92,6 +93,7 @@ export class ImportDialog {
   }
 
   close(): void {
+    this.service.onClose?.();
     closeModal(this.root);
   }
 
@@ -168,12 +170,11 @@ export class ImportDialog {
     this.render();
     if (done) showToast(done, 'success');
 
-    const trouble = failed ?? (unreadable && T(unreadable.title));
-    if (!this.root.classList.contains('visible')) {
-      if (trouble) showToast(trouble, 'error');
-    } else if (document.activeElement === document.body) {
-      // The control that had the focus lost it when it was disabled.
-      (unreadable ? this.field : this.confirm).focus();
-    }
+    const isOpen = this.root.classList.contains('visible');
+    // A link's import can start by itself, at the first run, and any import can outlast its dialog.
+    if (!isOpen || this.mode === 'link') showToast(failed, 'error');
+    if (!isOpen && unreadable) showToast(Tm(unreadable.title), 'error');
+    // The control that had the focus lost it when it was disabled.
+    if (isOpen && document.activeElement === document.body) (unreadable ? this.field : this.confirm).focus();
   }
 }

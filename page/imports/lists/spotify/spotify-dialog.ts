@@ -51,8 +51,8 @@ export function setUpSpotifyImport(): void {
       login.reset();
       chooseBothKinds(loginPane);
     },
+    onClose: () => login.stopPolling(),
   });
-  byId('btn-cancel-spotify-import')?.addEventListener('click', () => login.stopPolling());
   for (const id of ['btn-open-spotify-import', 'btn-cpm-spotify']) {
     byId(id)?.addEventListener('click', () => dialog.open());
   }
