@@ -7,10 +7,12 @@ import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/res
 import { createCore, searchMusic } from './commands/core';
 import { setUpKeys } from './commands/keys';
 import { setUpDesktop } from './desktop/set-up';
-import { setUpDiagnostics } from './imports/diagnostics';
 import { setUpDownloads } from './imports/downloads/download-dialog';
 import { setUpListImports } from './imports/lists/set-up';
-import { setUpTools } from './imports/tools';
+import { setUpStorage } from './imports/storage/set-up';
+import { setUpDiagnostics } from './imports/tools/diagnostics';
+import { setUpTools } from './imports/tools/tools';
+import { setupTrimmer } from './imports/trims/trim-pane';
 import { getBlocks, isBlocked } from './library/blocks/blocks';
 import { askForFirstChart } from './library/home/trending';
 import { migrateAddedAt } from './library/migration';
@@ -88,6 +90,8 @@ async function start(): Promise<void> {
     setUpDesktop,
     setUpTools,
     setUpDownloads,
+    setupTrimmer,
+    setUpStorage,
     setUpDiagnostics,
     setUpListImports,
     mountAppsSettings,

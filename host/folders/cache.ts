@@ -1,8 +1,9 @@
-import { readdir, stat, unlink } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { session } from 'electron';
 import type { CacheSize } from '../../shared/bridge/records';
 import { isCacheName, PICTURE_ENDINGS } from '../../shared/cache-names';
+import { logError } from '../system/logger';
 import { dataDir } from './platform';
 
 const cachedFiles = { tracks: ['.opus', '.webm', '.m4a', '.mp3'], thumbnails: PICTURE_ENDINGS };
@@ -13,13 +14,18 @@ export async function cacheSize(): Promise<CacheSize> {
   return { audio: sizes.reduce((sum, size) => sum + size, 0), web };
 }
 
-/** Each step goes on after a failure of the one before. */
-export async function clearCache(): Promise<true> {
+/** Each step goes on after a failure of the one before. Answers whether all of them went well. */
+export async function clearCache(): Promise<boolean> {
   const pages = session.defaultSession;
-  await pages.clearCache().catch(() => {});
-  await pages.clearStorageData({ storages: ['serviceworkers', 'cachestorage'] }).catch(() => {});
-  for (const file of await listCachedFiles()) await unlink(file).catch(() => {});
-  return true;
+  let isCleared = true;
+  const failed = (error: unknown) => {
+    isCleared = false;
+    logError('Clearing the cache failed', error);
+  };
+  await pages.clearCache().catch(failed);
+  await pages.clearStorageData({ storages: ['serviceworkers', 'cachestorage'] }).catch(failed);
+  for (const file of await listCachedFiles()) await rm(file, { force: true }).catch(failed);
+  return isCleared;
 }
 
 export async function listCachedFiles(data = dataDir()): Promise<string[]> {

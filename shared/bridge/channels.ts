@@ -96,7 +96,7 @@ export const channels = {
   'save-text-file': { kind: 'request', from: 'page', args: [record], answer: gives<SaveTextResult>() },
 
   'get-cache-size': { kind: 'request', from: 'page', args: [], answer: gives<CacheSize>() },
-  'clear-cache': { kind: 'request', from: 'page', args: [], answer: gives<true>() },
+  'clear-cache': { kind: 'request', from: 'page', args: [], answer: gives<boolean>() },
   'get-data-dir': { kind: 'request', from: 'page', args: [], answer: gives<FolderInfo>() },
   'pick-data-dir': { kind: 'request', from: 'page', args: [], answer: gives<string | null>() },
   'set-data-dir': {

@@ -15,7 +15,8 @@ import { showToast } from '../../shell/toasts';
 import { formatDuration } from '../../shell/widgets/duration';
 import { showName } from '../../shell/widgets/show-name';
 import { I18N, Tm } from '../../shell/words';
-import { openTools } from '../tools';
+import { openTools } from '../tools/tools';
+import { prepareTrimPane } from '../trims/trim-pane';
 import { saveSongAsFile } from './download-song';
 import { parseTimeInputToSeconds } from './time-input';
 
@@ -42,6 +43,7 @@ export function openDownloadModal(track: Track | null | undefined): void {
   const [start, end] = trimFields();
   if (start) start.value = '0:00';
   if (end) end.value = wholeLength;
+  prepareTrimPane(track);
   updateDownloadBtnLabel();
   void updateDownloadCaptionPath();
   openModal(el.downloadModal);

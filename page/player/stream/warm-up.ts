@@ -52,7 +52,7 @@ export function warmUpcoming(): void {
 }
 
 /** Makes a song known by name playable in place; false where that can't be done. */
-async function lookedUp(track: QueuedTrack): Promise<boolean> {
+export async function lookedUp(track: QueuedTrack): Promise<boolean> {
   if (track.platform === 'local') return false;
   if (!needsLookup(track)) return true;
   if (!track.searchQuery) return false;

@@ -1,9 +1,9 @@
 /** What a report of a problem needs: the diagnostics text and the log's folder. */
 
-import { copyText } from '../shell/clipboard';
-import { byId } from '../shell/elements';
-import { showToast } from '../shell/toasts';
-import { Tm } from '../shell/words';
+import { copyText } from '../../shell/clipboard';
+import { byId } from '../../shell/elements';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
 
 async function copyDiagnostics(): Promise<void> {
   if (await copyText(await readDiagnostics())) {

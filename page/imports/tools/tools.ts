@@ -1,15 +1,15 @@
 /** yt-dlp and ffmpeg: whether they are there, and the dialog that installs them. */
 
-import type { ToolName, ToolsStatus } from '../../shared/api';
-import { api } from '../shell/api';
-import { closeModal, openModal } from '../shell/dialogs';
-import { byId } from '../shell/elements';
-import { icon } from '../shell/icons';
-import { whenShown } from '../shell/layout/views';
-import { state } from '../shell/state';
-import { make } from '../shell/widgets/make';
-import { I18N } from '../shell/words';
-import { createWavyProgress, type WavyProgress } from './downloads/wavy-progress';
+import type { ToolName, ToolsStatus } from '../../../shared/api';
+import { api } from '../../shell/api';
+import { closeModal, openModal } from '../../shell/dialogs';
+import { byId } from '../../shell/elements';
+import { icon } from '../../shell/icons';
+import { whenShown } from '../../shell/layout/views';
+import { state } from '../../shell/state';
+import { make } from '../../shell/widgets/make';
+import { I18N } from '../../shell/words';
+import { createWavyProgress, type WavyProgress } from '../downloads/wavy-progress';
 import { isReady, missingTools, type ToolState, toolStates } from './tools-rows';
 
 const POLL_MS = 1000;

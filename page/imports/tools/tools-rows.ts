@@ -1,4 +1,4 @@
-import type { ToolName, ToolsStatus } from '../../shared/api';
+import type { ToolName, ToolsStatus } from '../../../shared/api';
 
 export type ToolState = 'pending' | 'downloading' | 'done' | 'optional' | 'error';
 

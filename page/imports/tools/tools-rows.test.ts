@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ToolsProgress, ToolsStatus } from '../../shared/api';
+import type { ToolsProgress, ToolsStatus } from '../../../shared/api';
 import { isReady, missingTools, toolStates } from './tools-rows';
 
 const status = (ytDlp: boolean, ffmpeg: boolean, progress: Partial<ToolsProgress> = {}): ToolsStatus => ({

@@ -1,0 +1,147 @@
+/** "Trim best part", the download dialog's second pane: picks the part of a song that the player keeps to. */
+
+import { isSameTrack } from '../../../shared/songs/track-id';
+import { formatPreciseTime, normalizeTrim, type TrackTrim } from '../../../shared/songs/trim';
+import type { Track } from '../../../shared/track';
+import { seek } from '../../player/controls/scrubber';
+import { playTrack } from '../../player/start';
+import { needsLookup } from '../../player/stream/lookup';
+import { currentPosition } from '../../player/stream/place';
+import { lookedUp } from '../../player/stream/warm-up';
+import { togglePlayPause } from '../../player/transport';
+import { getTrackTrim, saveTrackTrim } from '../../player/trims';
+import { byId, el } from '../../shell/elements';
+import { on } from '../../shell/events';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+import { draftOf, type Edge, withEdgeAt } from './draft';
+import { trimWavePeaks } from './peaks';
+import { drawStage, setUpStage, showPlayhead } from './stage';
+
+const UNKNOWN_LENGTH_S = 180;
+
+let song: Track | null = null;
+let trimDraft = draftOf(null, UNKNOWN_LENGTH_S);
+
+const isCurrent = () => isSameTrack(song, state.currentTrack);
+const isInSight = () => Boolean(byId('dl-pane-trim')?.checkVisibility());
+
+/** For the dialog, once it has filled its own "Trim audio" fields. A list of songs (null) has no such pane. */
+export function prepareTrimPane(track: Track | null): void {
+  song = track;
+  byId('download-tabs')?.classList.toggle('hidden', !track);
+  showDownloadPane('download');
+  if (track) readSavedTrim(track);
+}
+
+function readSavedTrim(track: Track): void {
+  const played = isCurrent() ? el.nativeAudio.duration : 0;
+  const length = [played, track.duration].find((seconds) => Number.isFinite(seconds) && seconds > 0);
+  const saved = getTrackTrim(track);
+  trimDraft = draftOf(saved, length ?? UNKNOWN_LENGTH_S);
+  showSaved(saved && trimDraft);
+}
+
+/** A download of the song is cut the same way. */
+function showSaved(trim: TrackTrim | null): void {
+  byId('btn-trim-reset')?.classList.toggle('hidden', !trim);
+  if (!trim) return;
+  for (const edge of ['start', 'end'] as const) {
+    const field = byId(`trim-${edge}`, 'input');
+    if (field) field.value = formatPreciseTime(trim[edge]);
+  }
+}
+
+function showDownloadPane(which: string | undefined): void {
+  const card = el.downloadModal?.querySelector<HTMLElement>('.modal-card');
+  const room = card ? card.offsetHeight + Number.parseFloat(card.style.marginBottom || '0') : 0;
+  for (const tab of document.querySelectorAll<HTMLElement>('.dl-tab')) {
+    const isChosen = tab.dataset.pane === which;
+    tab.classList.toggle('active', isChosen);
+    tab.setAttribute('aria-selected', String(isChosen));
+    byId(`dl-pane-${tab.dataset.pane}`)?.classList.toggle('hidden', !isChosen);
+  }
+  // The card is centred: without the room of the taller pane, its tabs would slip from under the pointer.
+  if (card) card.style.marginBottom = which === 'trim' ? `${Math.max(0, room - card.offsetHeight)}px` : '';
+  if (which !== 'trim') return;
+  updateTrimmerUI();
+  void readTrimAfterLookup();
+}
+
+/** A song known by name gets another id when it is found, and the player asks for its trim by that one. */
+async function hasLastingId(track: Track): Promise<boolean> {
+  return !(needsLookup(track) && track.searchQuery) || lookedUp(track);
+}
+
+async function readTrimAfterLookup(): Promise<void> {
+  const [track, untouched] = [song, trimDraft];
+  if (!track || !needsLookup(track) || !(await hasLastingId(track))) return;
+  if (trimDraft === untouched && song === track) readSavedTrim(track);
+  updateTrimmerUI();
+}
+
+function updateTrimmerUI(): void {
+  if (!song || !isInSight()) return;
+  drawStage(trimDraft, trimWavePeaks(song, updateTrimmerUI));
+  updateTrimPlayhead();
+}
+
+function updateTrimPlayhead(): void {
+  if (song && isInSight()) showPlayhead(trimDraft, isCurrent() ? currentPosition() : null);
+}
+
+function moveEdge(edge: Edge, seconds: number): void {
+  trimDraft = withEdgeAt(trimDraft, edge, seconds);
+  updateTrimmerUI();
+}
+
+function playFrom(seconds: number): void {
+  if (!song) return;
+  if (!isCurrent()) void playTrack(song);
+  // A song that is still opening goes there as soon as it can.
+  seek(seconds);
+  if (!state.isPlaying && !state.trackLoading) togglePlayPause();
+  updateTrimPlayhead();
+}
+
+async function save(): Promise<void> {
+  const track = song;
+  if (!track) return;
+  const trim = normalizeTrim(trimDraft.start, trimDraft.end, trimDraft.dur);
+  if (!(await hasLastingId(track))) {
+    showToast(Tm('Failed to locate track audio stream'), 'error');
+    return;
+  }
+  saveTrackTrim(track, trim);
+  if (trim)
+    showToast(`Trim saved: ${formatPreciseTime(trim.start)} – ${formatPreciseTime(trim.end)}`, 'success');
+  else showToast('That keeps the whole song, so there is no trim');
+  if (song !== track) return;
+  showSaved(trim);
+  const position = currentPosition();
+  if (trim && isCurrent() && (position < trim.start || position > trim.end)) seek(trim.start);
+}
+
+function reset(): void {
+  saveTrackTrim(song, null);
+  trimDraft = draftOf(null, trimDraft.dur);
+  // The button pressed can't keep the focus.
+  byId('btn-trim-preview')?.focus();
+  showSaved(null);
+  updateTrimmerUI();
+  showToast('Trim removed');
+}
+
+export function setupTrimmer(): void {
+  for (const tab of document.querySelectorAll<HTMLElement>('.dl-tab')) {
+    tab.addEventListener('click', () => showDownloadPane(tab.dataset.pane));
+  }
+  setUpStage({ draft: () => trimDraft, moveEdge, playFrom });
+  byId('btn-trim-preview')?.addEventListener('click', () => playFrom(trimDraft.start));
+  byId('btn-trim-save')?.addEventListener('click', () => void save());
+  byId('btn-trim-reset')?.addEventListener('click', reset);
+  on('plovik:position', updateTrimPlayhead);
+  on('plovik:song-starts', updateTrimPlayhead);
+  window.addEventListener('resize', updateTrimmerUI);
+}

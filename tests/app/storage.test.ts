@@ -1,0 +1,138 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { inWorld } from '../world/control';
+import { Application } from './application';
+
+describe.skipIf(!inWorld)('the storage settings', () => {
+  let app: Application;
+  let page: Page;
+  let folder: string;
+  let data: string;
+
+  beforeAll(async () => {
+    folder = mkdtempSync(join(process.env.TMPDIR ?? '', 'storage-'));
+    // A music folder that the environment names would win over the chosen one.
+    const env = { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json'), PLOVIK_DATA_DIR: '' };
+    app = await Application.launch({ env });
+    data = join(app.home, 'data', 'selvo');
+    page = await app.openMusic();
+    const memo = join(folder, 'Ida - Voice memo.mp3');
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=30,afade=in:d=25', memo]);
+    await page.locator('#nav-local').click();
+    await pick('#btn-add-local-files-empty', memo);
+    await page.locator('#local-tracks-list .track-row').waitFor();
+  });
+  afterAll(() => app?.close());
+
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const told = async (text: string) => await page.locator('.plovik-toast', { hasText: text }).click();
+  const reads = (id: string, text: string) => page.locator(id).getByText(text, { exact: true }).waitFor();
+
+  async function pick(button: string, path: string): Promise<void> {
+    writeFileSync(join(folder, 'answers.json'), JSON.stringify([path]));
+    await page.locator(button).click();
+  }
+
+  async function openStorage(): Promise<void> {
+    await page.locator('#nav-local').click();
+    await page.locator('#nav-settings').click();
+    await page.locator('.settings-nav-btn[data-cat="storage"]').click();
+  }
+
+  function cache(...ids: string[]): void {
+    mkdirSync(join(data, 'tracks'), { recursive: true });
+    for (const id of ids) writeFileSync(join(data, 'tracks', `${id}.opus`), Buffer.alloc(768 * 1024));
+  }
+
+  /** A file that is mounted on can't be deleted, like one that a program has open on Windows. */
+  function hold(id: string): () => void {
+    const file = join(data, 'tracks', `${id}.opus`);
+    execFileSync('mount', ['--bind', file, file]);
+    return () => execFileSync('umount', [file]);
+  }
+
+  test('Clear tells a failure as one, and else leaves nothing but the listener’s own files', async () => {
+    cache('aaaaaaaaaaa', 'bbbbbbbbbbb');
+    await openStorage();
+    await reads('#offline-status', '2 tracks (1.5 MB)');
+    const letGo = hold('bbbbbbbbbbb');
+    await press('Clear');
+    await press('Delete all');
+    await told('Failed to clear offline library');
+    await reads('#offline-status', '1 track (768 KB)');
+
+    letGo();
+    await press('Clear');
+    await press('Delete all');
+    await told('Offline library cleared');
+    await reads('#offline-status', '0 tracks (0 B)');
+    expect(readdirSync(join(data, 'library'))).toHaveLength(1);
+  });
+
+  test('a failed clearing of the cache gets no check mark, and shows what is still there', async () => {
+    cache('aaaaaaaaaaa');
+    await openStorage();
+    await reads('#offline-status', '1 track (768 KB)');
+    await page.locator('#btn-open-clear-cache').click();
+    await reads('#cache-size-audio', '768 KB');
+    const letGo = hold('aaaaaaaaaaa');
+    await press('Clear Selected');
+    await told('Could not clear the cache');
+    await reads('#cache-size-audio', '768 KB');
+    expect(await page.locator('#cache-card').getAttribute('data-look')).toBe('resting');
+
+    letGo();
+    await press('Clear Selected');
+    await page.locator('#cache-card[data-look="done"]').waitFor();
+    await page.locator('#cache-modal').waitFor({ state: 'hidden' });
+    await reads('#offline-status', '0 tracks (0 B)');
+    expect(readdirSync(join(data, 'tracks'))).toEqual([]);
+  });
+
+  test('the next download lands in the chosen folder', async () => {
+    const saved = join(folder, 'saved');
+    await pick('#btn-change-download-folder', saved);
+    await told(`Downloads will be saved to ${saved}`);
+    await reads('#download-folder-path', saved);
+    await page.locator('#search-input').fill('Half Board');
+    await page.locator('#search-input').press('Enter');
+    await page.locator('#search-tracks-list .track-row').first().click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Download…' }).click();
+    await page.getByRole('button', { name: 'WAV' }).click();
+    await press('Download WAV');
+    await told('Download complete');
+    expect(readdirSync(saved)).toContainEqual(expect.stringMatching(/Half Board.*\.wav$/));
+
+    await openStorage();
+    await page.locator('#btn-reset-download-folder').click();
+    await told('Download folder reset to default');
+    expect(await page.locator('#download-folder-path').innerText()).toMatch(/ \(default\)$/);
+  });
+
+  test('own files move with the music folder, and play after the restart', async () => {
+    page.on('dialog', (question) => void question.accept());
+    await pick('#btn-change-music-folder', join(data, 'inside'));
+    await told('Choose a folder outside the current music folder');
+    await reads('#btn-change-music-folder', 'Change');
+
+    const moved = join(folder, 'moved');
+    await pick('#btn-change-music-folder', moved);
+    app = await app.restarted();
+    page = await app.openMusic();
+    await openStorage();
+    await reads('#music-folder-path', moved);
+    expect(existsSync(join(data, 'library'))).toBe(false);
+    await page.locator('#nav-local').click();
+    await page.locator('#local-tracks-list .track-row').click();
+    await page.waitForFunction(() => (window.PlovikCore?.audio.currentTime ?? 0) > 0.3);
+
+    // What started itself again is no child of this test.
+    const ended = new Promise((resolve) => page.context().browser()?.once('disconnected', resolve));
+    await page.evaluate(() => window.hostAPI?.setTrayOnClose(false));
+    await page.evaluate(() => window.hostAPI?.closeWindow());
+    await ended;
+  });
+});
