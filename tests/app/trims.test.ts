@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Track } from '../../shared/track';
@@ -112,6 +114,21 @@ describe.skipIf(!inWorld)('keeping a part of a song', () => {
     await skipTo(14);
     await playsWithin(5, 9);
     expect(await page.locator('#playbar-title').innerText()).toBe(first.title);
+  });
+
+  test('a song that is on the device shows its own waveform', async () => {
+    const [song] = openSongs().slice(-1) as [Track];
+    const file = join(app.home, 'selvo', 'tracks', `${song.id}.opus`);
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=20,afade=in:d=20', file]);
+    await showAsFavorites(page, [first, song]);
+    await openPane(song);
+    // It swells to its end, where a made-up waveform is low.
+    await page.waitForFunction(() => {
+      const canvas = document.querySelector<HTMLCanvasElement>('#trim-canvas');
+      const corner = canvas?.getContext('2d')?.getImageData(canvas.width - 6, 0, 6, canvas.height / 6);
+      return corner?.data.some(Boolean);
+    });
+    await closePane();
   });
 
   test('a reset gives the whole song back', async () => {

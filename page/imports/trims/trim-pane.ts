@@ -54,17 +54,18 @@ function showSaved(trim: TrackTrim | null): void {
 }
 
 function showDownloadPane(which: string | undefined): void {
-  const card = el.downloadModal?.querySelector<HTMLElement>('.modal-card');
-  const room = card ? card.offsetHeight + Number.parseFloat(card.style.marginBottom || '0') : 0;
+  const tallPane = byId('dl-pane-download')?.offsetHeight;
   for (const tab of document.querySelectorAll<HTMLElement>('.dl-tab')) {
     const isChosen = tab.dataset.pane === which;
     tab.classList.toggle('active', isChosen);
     tab.setAttribute('aria-selected', String(isChosen));
     byId(`dl-pane-${tab.dataset.pane}`)?.classList.toggle('hidden', !isChosen);
   }
-  // The card is centred: without the room of the taller pane, its tabs would slip from under the pointer.
-  if (card) card.style.marginBottom = which === 'trim' ? `${Math.max(0, room - card.offsetHeight)}px` : '';
   if (which !== 'trim') return;
+  if (tallPane) {
+    const spare = tallPane - (byId('dl-pane-trim')?.offsetHeight ?? 0);
+    el.downloadModal?.style.setProperty('--spare', `${spare}px`);
+  }
   updateTrimmerUI();
   void readTrimAfterLookup();
 }
