@@ -1,6 +1,7 @@
 import type { HostApi } from '../shared/bridge/channels';
 import type { PlayerInterface } from './commands/core';
 import type { PlovikShare } from './library/sharing/plovik-share';
+import type { SelvoPrivate } from './shell/private-session';
 import type { PhoneNative } from './update/phone/native';
 import type { SelvoUpdate } from './update/set-up';
 
@@ -19,6 +20,8 @@ declare global {
     PlovikCore?: PlayerInterface;
     /** Writes and reads share links. */
     PlovikShare?: typeof PlovikShare;
+    /** The private session's switch, for scripts outside the music page's own. */
+    SelvoPrivate?: typeof SelvoPrivate;
     /** Called by the host for the film website's mini player. */
     SelvoMusicCommand?: (command: string) => void;
     /** Searches for what the film website's visitor wants to hear. */

@@ -4,6 +4,7 @@ import { followSearchPlatform } from '../shared/songs/track-id';
 import { mountAppsSettings } from '../universes/apps-settings';
 import { setUpUniverseTabs } from '../universes/tabs';
 import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/result';
+import { setUpLastfm } from './accounts/lastfm/set-up';
 import { createCore, searchMusic } from './commands/core';
 import { setUpKeys } from './commands/keys';
 import { setUpDesktop } from './desktop/set-up';
@@ -34,6 +35,7 @@ import { findElements } from './shell/elements';
 import { emit } from './shell/events';
 import { applyScale, rebaseScale } from './shell/layout/scale';
 import { keepWindowUnscrolled } from './shell/layout/window';
+import { SelvoPrivate } from './shell/private-session';
 import { setUpShell } from './shell/set-up';
 import { beginBoot } from './shell/start/boot';
 import { reportUncaughtErrors } from './shell/start/error-report';
@@ -93,6 +95,7 @@ async function start(): Promise<void> {
     setupTrimmer,
     setUpStorage,
     setUpDiagnostics,
+    setUpLastfm,
     setUpListImports,
     mountAppsSettings,
     showUpdates,
@@ -105,6 +108,7 @@ async function start(): Promise<void> {
   window.PlovikShare = PlovikShare;
   window.SelvoMusicCommand = handleMediaCommand;
   window.SelvoMusicSearch = searchMusic;
+  window.SelvoPrivate = SelvoPrivate;
   window.SelvoUpdate = SelvoUpdate;
   runSteps([searchFromAddress]);
   performance.mark('plovik:ready');

@@ -1,7 +1,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
-import { SELVO_CONFIG } from '../shared/config';
+import { LASTFM_API_SECRET, SELVO_CONFIG } from '../shared/config';
 
 export type LogLevel = 'error' | 'warn' | 'info';
 
@@ -45,6 +45,7 @@ export interface Core extends Required<Omit<CoreOptions, 'scriptRuntime' | 'safe
   startupCachePath: string;
   /** Empty where the deployment has none: Last.fm isn't asked then. */
   lastfmApiKey: string;
+  lastfmApiSecret: string;
   /** Logs every yt-dlp run, fast lookup and cache copy. */
   debugYtDlp: boolean;
   /** Logs every answer that the audio proxy passes on, not only refusals. */
@@ -77,6 +78,7 @@ export function setUpCore(options: CoreOptions): void {
     libraryPath: inData('library.json'),
     startupCachePath: inData('startup-cache.json'),
     lastfmApiKey: process.env.LASTFM_API_KEY || SELVO_CONFIG.LASTFM_API_KEY,
+    lastfmApiSecret: process.env.LASTFM_API_SECRET || LASTFM_API_SECRET,
     debugYtDlp,
     debugAudioProxy: debugYtDlp || process.env.PLOVIK_DEBUG === '1',
   };

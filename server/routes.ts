@@ -38,6 +38,7 @@ import { handleAppleImport } from './services/imports/apple-link';
 import { handlePlaylistImport } from './services/imports/playable-link';
 import { handleSpotifyImport } from './services/imports/spotify-link';
 import { handleYandexImport } from './services/imports/yandex-link';
+import { handleLastFmRoute } from './services/lastfm/route';
 import { handleLyrics, handleLyricsWords, handleSaveCustomLyrics } from './services/lyrics/lookup';
 import { handleSpotifyLibrary } from './services/spotify/library';
 import {
@@ -57,7 +58,8 @@ import { handleStreamInfo } from './stream/stream-lookup';
 import { ensureTools, toolsStatus } from './tools/tools';
 
 interface Route {
-  path: ApiPath;
+  /** One that ends in a slash takes every path below it. */
+  path: ApiPath | '/api/lastfm/';
   /** Any method, where none is given. */
   method?: 'GET' | 'POST';
   serve: (call: Call) => void | Promise<void>;
@@ -105,6 +107,8 @@ export const routes: Route[] = [
   { path: '/api/spotify-logout', serve: handleSpotifyLogout },
   { path: '/api/spotify-library', serve: handleSpotifyLibrary },
 
+  { path: '/api/lastfm/', serve: handleLastFmRoute },
+
   { path: '/api/check-cache', serve: handleCheckCache },
   { path: '/api/offline-library', serve: handleOfflineLibrary },
   { path: '/api/offline-delete', method: 'POST', serve: handleOfflineDelete },
@@ -133,7 +137,8 @@ export const routes: Route[] = [
 /** Hands a request to the route that takes it; false when none does. */
 export async function route(call: Call): Promise<boolean> {
   const { method } = call.request;
-  const found = routes.find((row) => row.path === call.path && (!row.method || row.method === method));
+  const takes = (path: string) => (path.endsWith('/') ? call.path.startsWith(path) : call.path === path);
+  const found = routes.find((row) => takes(row.path) && (!row.method || row.method === method));
   await found?.serve(call);
   return Boolean(found);
 }

@@ -1,5 +1,6 @@
 import type { Album, AlbumWithTracks, ArtistMatch, ArtistPage, ArtistQuery } from './artists-and-albums';
 import type { ImportResult, SpotifyLibraryResult } from './imports';
+import type { LastfmRoutes } from './lastfm';
 import type { WordTimedLine } from './lyrics/timed-words';
 import type { DiscoverFeed, HotPicks, VibeProfile, VibeRequest } from './recommendations';
 import type { Platform, Track } from './track';
@@ -8,7 +9,7 @@ import type { Platform, Track } from './track';
  * The local API, route by route: what a request carries and what answers it. The server's route table and the
  * page's `api()` are both typed from here. Every path but the event feed and Spotify's way back needs the run's access token.
  */
-export interface ApiRoutes {
+export interface ApiRoutes extends LastfmRoutes {
   'GET /api/search': {
     query: { q: string; platform?: SearchPlatform; limit?: number };
     answer: { success: true; tracks: Track[] } | (Failure & { tracks?: [] });

@@ -13,6 +13,9 @@ const deployment = {
   lastfmApiKey: '',
 };
 
+/** Belongs to `lastfmApiKey`. It stands apart so that it stays out of the pages' scripts. */
+export const LASTFM_API_SECRET = '';
+
 declare global {
   /**
    * Another server than the built-in one. A development run of the host sets it, and the bridge passes

@@ -43,6 +43,12 @@ export function closeModal(element: HTMLElement | null | undefined): void {
   if (opener?.isConnected && element.contains(document.activeElement)) opener.focus();
   element.classList.remove('visible');
   dialog.hideTimer = window.setTimeout(() => element.classList.add('hidden'), HIDE_MS);
+  element.dispatchEvent(new Event('close'));
+}
+
+/** However it is closed: Escape goes past a dialog's own buttons. */
+export function onModalClosed(element: HTMLElement | null, listener: () => void): void {
+  element?.addEventListener('close', listener);
 }
 
 /** A click beside the card. A selection of text that is let go out there is none. */

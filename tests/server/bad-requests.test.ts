@@ -19,9 +19,12 @@ const MAY_FAIL = ['/api/stream-info', '/api/download', '/api/encode'];
 /** What routes read from a query or a body. */
 const NAMES = `id ids url name q title artist album albumId browseId platform limit duration format start end
   items tracks seeds exclude blocks analysis online source lyrics texts lines target targetLang to
-  clientId code state error likes playlists`.split(/\s+/);
+  clientId code state error likes playlists
+  profiles apiKey apiSecret username password track timestamp`.split(/\s+/);
 
-const everyField = (json: string) => `{${NAMES.map((name) => `"${name}":${json}`).join()}}`;
+/** With a profile that exists, or the routes that need one would read no further. */
+const everyField = (json: string) =>
+  `{${NAMES.map((name) => `"${name}":${json}`).join()},"profile":"default"}`;
 const nested = `${'['.repeat(20_000)}${']'.repeat(20_000)}`;
 
 const REFUSED_BODIES = [
@@ -64,28 +67,31 @@ async function send(route: string, method: string, query: Record<string, string>
   return { status: answer.statusCode, said };
 }
 
-describe.runIf(inWorld).each(routes.filter((route) => !TAKE_NO_INPUT.includes(route.path)))(
-  '$path',
-  (route) => {
-    test('answers every bad request, never with a 500, and changes nothing', async () => {
-      const before = kept();
-      const faults: string[] = [];
-      const attempt = async (method: string, query: Record<string, string>, body?: string) => {
-        const { status, said } = await send(route.path, method, query, body);
-        const isTold = MAY_FAIL.includes(route.path) && !said.includes('internal error');
-        if (status === 500 && !isTold)
-          faults.push(`${method} ${(query.id ?? body ?? '').slice(0, 60)}: ${said}`);
-      };
-      for (const method of ['HEAD', 'PUT']) await attempt(method, {});
-      for (const value of ODD_VALUES) {
-        await attempt(route.method ?? 'GET', Object.fromEntries(NAMES.map((name) => [name, value])));
-      }
-      for (const body of [...REFUSED_BODIES, ...ODD_BODIES]) await attempt('POST', {}, body);
-      expect(faults).toEqual([]);
-      expect(kept()).toEqual(before);
-    }, 60_000);
-  },
-);
+const LASTFM_ACTIONS = ['status', 'logout', 'token', 'session', 'mobile-session', 'now-playing', 'scrobble'];
+const tried = [
+  ...routes.filter((route) => !TAKE_NO_INPUT.includes(route.path)),
+  ...LASTFM_ACTIONS.map((action) => ({ path: `/api/lastfm/${action}`, method: 'POST' })),
+];
+
+describe.runIf(inWorld).each(tried)('$path', (route) => {
+  test('answers every bad request, never with a 500, and changes nothing', async () => {
+    const before = kept();
+    const faults: string[] = [];
+    const attempt = async (method: string, query: Record<string, string>, body?: string) => {
+      const { status, said } = await send(route.path, method, query, body);
+      const isTold = MAY_FAIL.includes(route.path) && !said.includes('internal error');
+      if (status === 500 && !isTold)
+        faults.push(`${method} ${(query.id ?? body ?? '').slice(0, 60)}: ${said}`);
+    };
+    for (const method of ['HEAD', 'PUT']) await attempt(method, {});
+    for (const value of ODD_VALUES) {
+      await attempt(route.method ?? 'GET', Object.fromEntries(NAMES.map((name) => [name, value])));
+    }
+    for (const body of [...REFUSED_BODIES, ...ODD_BODIES]) await attempt('POST', {}, body);
+    expect(faults).toEqual([]);
+    expect(kept()).toEqual(before);
+  }, 60_000);
+});
 
 test.each(['/api/state', '/api/track-analysis', '/api/library-remove'])(
   '%s refuses bodies that could not be used or written again',

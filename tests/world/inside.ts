@@ -129,6 +129,7 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     CURL_CA_BUNDLE: certificate,
     PLOVIK_FLAGS: 'ignore-certificate-errors',
     LASTFM_API_KEY: '0'.repeat(32),
+    LASTFM_API_SECRET: '1'.repeat(32),
     PLOVIK_YTDLP: join(folder, 'yt-dlp'),
     PLOVIK_FFMPEG: execFileSync('sh', ['-c', 'command -v ffmpeg'], { encoding: 'utf8' }).trim(),
     // The X server looks for its key in the home folder unless told otherwise.

@@ -1,12 +1,13 @@
 /** A Yandex Music playlist, album or song, asked for as its Android application does. */
 
 import type { ImportSong } from '../../../shared/imports';
+import { lastfmText } from '../../../shared/tidy-text';
 import { isFields } from '../../answers';
 import type { Call } from '../../api-server';
 import { at, listAt } from '../../catalogue/json';
 import { fetchWithTimeout, log, safeJsonParse } from '../../core';
 import { origins } from '../../outside/origins';
-import { lastfmText, messageOf } from '../clean-text';
+import { messageOf } from '../clean-text';
 import { classed, type Outcome, refusal, sendOutcome } from './outcome';
 import {
   parseYandexLink,

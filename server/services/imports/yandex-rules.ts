@@ -1,8 +1,8 @@
 /** What Yandex Music's links and answers mean. */
 
 import type { ImportSong } from '../../../shared/imports';
+import { lastfmText } from '../../../shared/tidy-text';
 import { at, listAt, numberAt, secondsOf, textAt } from '../../catalogue/json';
-import { lastfmText } from '../clean-text';
 import { isOnDomain, webAddress } from './outcome';
 
 const HOST = /^(?:www\.)?music\.yandex\.(?:ru|com|by|kz|uz|com\.tr)$/;

@@ -11,16 +11,27 @@ export const listener = {
   apiSecret: 'ffeeddccbbaa99887766554433221100',
 };
 
+/** The application's own registration, as the world hands it over, and the listener's. */
+const secrets = { ['0'.repeat(32)]: '1'.repeat(32), [listener.apiKey]: listener.apiSecret };
+
+/** A POST to it takes every application's access away. */
+export const REVOKING_PAGE = 'https://www.last.fm/settings/applications';
+
 /** Request tokens, and whether their owner has approved them. */
 const tokens = new Map<string, boolean>();
-const sessions = new Set<string>();
+/** Session keys, and the API key that each one is good with. */
+const sessions = new Map<string, string | undefined>();
 
 const fail = (error: number, message: string): Reply => ({ status: 403, json: { error, message } });
 
 /** The page on which people let a program into their account. Opening it is enough. */
 export const lastfmSite: Service = {
   hosts: ['www.last.fm', 'last.fm'],
-  answer({ path, query }) {
+  answer({ path, query, method, url }) {
+    if (url.href === REVOKING_PAGE && method === 'POST') {
+      sessions.clear();
+      return page('<!doctype html><title>Last.fm</title><p>No application is connected.</p>');
+    }
     const token = query.get('token') ?? '';
     if (!path.startsWith('/api/auth') || !tokens.has(token)) return undefined;
     tokens.set(token, true);
@@ -35,15 +46,18 @@ export const lastfm: Service = {
     const fields = Object.fromEntries(method === 'POST' ? new URLSearchParams(body) : query);
     if (!/^[\da-f]{32}$/i.test(fields.api_key ?? '')) return fail(10, 'Invalid API key');
     const isSigned = /^(?:auth|track\.(?:scrobble|updateNowPlaying))/.test(fields.method ?? '');
+    const needsPost = /^(?:auth.getMobileSession|track\.(?:scrobble|updateNowPlaying))/.test(
+      fields.method ?? '',
+    );
+    if (needsPost && method !== 'POST') return fail(3, 'You must use POST');
     if (isSigned && !hasGoodSignature(fields)) return fail(13, 'Invalid method signature supplied');
     return answers[fields.method ?? '']?.(fields) ?? fail(3, 'Invalid Method');
   },
 };
 
 function hasGoodSignature({ api_sig = '', format: _, ...signed }: Record<string, string>): boolean {
-  if (signed.api_key !== listener.apiKey) return /^[\da-f]{32}$/.test(api_sig);
   const names = Object.keys(signed).sort();
-  const text = names.map((name) => name + signed[name]).join('') + listener.apiSecret;
+  const text = names.map((name) => name + signed[name]).join('') + secrets[signed.api_key ?? ''];
   return createHash('md5').update(text).digest('hex') === api_sig;
 }
 
@@ -55,16 +69,16 @@ const answers: Record<string, (fields: Fields) => Reply> = {
     tokens.set(token, false);
     return json({ token });
   },
-  'auth.getSession': ({ token = '' }) => {
+  'auth.getSession': ({ token = '', api_key }) => {
     const isApproved = tokens.get(token);
     if (isApproved === undefined) return fail(4, 'Invalid authentication token supplied');
     if (!isApproved) return fail(14, 'This token has not been authorized');
     tokens.delete(token);
-    return openSession();
+    return openSession(api_key);
   },
-  'auth.getMobileSession': ({ username, password }) =>
+  'auth.getMobileSession': ({ username, password, api_key }) =>
     username === listener.name && password === listener.password
-      ? openSession()
+      ? openSession(api_key)
       : fail(4, 'Authentication Failed - You do not have permissions to access the service'),
   'track.updateNowPlaying': (fields) =>
     inSession(fields, { nowplaying: { track: { '#text': fields.track } } }),
@@ -98,14 +112,14 @@ const answers: Record<string, (fields: Fields) => Reply> = {
   },
 };
 
-function openSession(): Reply {
+function openSession(apiKey: string | undefined): Reply {
   const key = randomBytes(16).toString('hex');
-  sessions.add(key);
+  sessions.set(key, apiKey);
   return json({ session: { name: listener.name, key, subscriber: 0 } });
 }
 
-const inSession = ({ sk = '' }: Fields, answer: unknown): Reply =>
-  sessions.has(sk) ? json(answer) : fail(9, 'Invalid session key - Please re-authenticate');
+const inSession = ({ sk = '', api_key }: Fields, answer: unknown): Reply =>
+  sessions.get(sk) === api_key ? json(answer) : fail(9, 'Invalid session key - Please re-authenticate');
 
 const isBy = (song: Song, name: string): boolean =>
   song.artists.some((artist) => wordsOf(artist.name).join(' ') === wordsOf(name).join(' '));
