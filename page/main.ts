@@ -8,7 +8,7 @@ import { setUpLastfm } from './accounts/lastfm/set-up';
 import { createCore, searchMusic } from './commands/core';
 import { setUpKeys } from './commands/keys';
 import { setUpDesktop } from './desktop/set-up';
-import { setUpDownloads } from './imports/downloads/download-dialog';
+import { setUpDownloads } from './imports/downloads/set-up';
 import { setUpListImports } from './imports/lists/set-up';
 import { setUpStorage } from './imports/storage/set-up';
 import { setUpDiagnostics } from './imports/tools/diagnostics';

@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { inWorld, world } from '../tests/world/control';
 import { album } from './bench/album';
+import { downloads } from './bench/downloads';
 import { lineOf, type Measure } from './bench/figure';
 import { firstHome } from './bench/first-home';
 import { firstSound } from './bench/first-sound';
@@ -24,6 +25,7 @@ const subjects: Record<string, Measure[]> = {
   firstHome,
   firstSound,
   album,
+  downloads,
   longList,
   matching,
   playing,

@@ -90,8 +90,9 @@ export interface ApiRoutes extends LastfmRoutes {
 
   'GET /api/download': { query: DownloadOrder; answer: DownloadResult };
   /** Its body is the sound itself, in any form that ffmpeg reads. */
-  'POST /api/encode': { query: FileChoice; answer: DownloadResult };
-  'GET /api/tmp-file': { query: { name: string }; answer: Bytes };
+  'POST /api/encode': { query: FileChoice & { effects?: '1' }; answer: DownloadResult };
+  /** With `once` the file is deleted when it has been sent, or the client has left. */
+  'GET /api/tmp-file': { query: { name: string; once?: '1' }; answer: Bytes };
   'GET /api/downloaded-track': { query: { name: string }; answer: Bytes };
   'POST /api/downloaded-status': {
     body: { tracks: Pick<Track, 'id' | 'title' | 'artist'>[]; filesOnly?: boolean };
@@ -284,7 +285,12 @@ export interface DownloadOrder extends FileChoice {
   id?: string;
 }
 
-export type DownloadResult = { success: true; filename: string; directory: string } | Failure;
+export interface SavedFile {
+  filename: string;
+  directory: string;
+}
+
+export type DownloadResult = ({ success: true } & SavedFile) | Failure;
 
 export interface RadioRequest {
   seeds: Partial<Track>[];

@@ -51,6 +51,12 @@ export interface PageEvents {
   'plovik:wave': undefined;
   /** The making of the Daily Mixes moved on. */
   'plovik:mixes': undefined;
+  /** The album page shows these songs, or none yet. `resolve` finds the upload of one of them. */
+  'plovik:album-songs': {
+    name: string;
+    tracks: readonly Track[];
+    resolve?: (song: Track) => Promise<Track | null>;
+  } | null;
   /** The listening history changed. */
   'plovik:history': undefined;
   /** The side drawer opened, closed, or shows its other tab. */

@@ -1,11 +1,14 @@
+import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
+import type { SavedFile } from '../../shared/api';
 import { AUDIO_EXTS, extensionOf } from '../../shared/audio-file-check';
 import { sendText } from '../answers';
 import type { Call } from '../api-server';
 import { core } from '../core';
 import { sendFileWithRange } from '../file-range';
+import type { Encoding } from './encoding';
 
 /** The folder in which the listener keeps songs as ordinary files, and how they are found there again. */
 
@@ -40,16 +43,39 @@ export function sanitizeFilename(text: string): string {
 }
 
 /** A song's file name, without its ending. */
-export function savedName(artist: string, title: string): string {
+export function savedName(artist: string, title: string, mark = ''): string {
   // A dot in front would hide the file.
   const by = sanitizeFilename(artist || 'unknown artist').replace(/^[. ]+/, '');
   const name = `${by} - ${sanitizeFilename(title || 'untitled')}`;
-  if (Buffer.byteLength(name) <= LONGEST_NAME) return name;
+  const room = LONGEST_NAME - mark.length;
+  if (Buffer.byteLength(name) <= room) return name + mark;
   // The last character may have been cut in two.
-  return Buffer.from(name)
-    .subarray(0, LONGEST_NAME)
-    .toString()
-    .replace(/\uFFFD+$/, '');
+  return (
+    Buffer.from(name)
+      .subarray(0, room)
+      .toString()
+      .replace(/\uFFFD+$/, '') + mark
+  );
+}
+
+/**
+ * Only the song as it is gets the song's name, since a file of that name plays in its place. A part is named by
+ * its times. Effects can't be told from a name, so those files are numbered and replace nothing.
+ */
+function fileNameOf({ artist, title, format, start, end, hasEffects }: Encoding, directory: string): string {
+  const marked = (mark: string) => `${savedName(artist, title, mark)}.${format}`;
+  if (start || end) return marked(` [${clock(start ?? 0)}-${end ? clock(end) : 'end'}]`);
+  if (!hasEffects) return marked('');
+  let name = marked(' [effects]');
+  for (let count = 2; existsSync(path.join(directory, name)); count++) name = marked(` [effects ${count}]`);
+  return name;
+}
+
+/** "1m05s": file names hold no colons. */
+function clock(seconds: number): string {
+  const tenths = Math.round(seconds * 10);
+  const rest = (tenths % 600) / 10;
+  return `${Math.floor(tenths / 600)}m${rest < 10 ? '0' : ''}${rest}s`;
 }
 
 /** The file that holds the song, whatever its format; null when there is none. */
@@ -84,16 +110,11 @@ export async function handleDownloadedTrack(call: Call): Promise<void> {
 
 // ---- Files on their way into the folder
 
-export interface SavedFile {
-  filename: string;
-  directory: string;
-}
-
 /** A folder for one piece of work, on the same disk as the finished songs. */
 export interface Workshop {
   folder: string;
   /** Moves a finished file among the songs; an older one of that name is replaced in one step. */
-  keep(file: string, filename: string): Promise<SavedFile>;
+  keep(file: string, encoding: Encoding): Promise<SavedFile>;
 }
 
 /**
@@ -105,7 +126,8 @@ export async function inWorkshop<Result>(work: (workshop: Workshop) => Promise<R
   const tmp = unfinishedDir(directory);
   await mkdir(tmp, { recursive: true });
   const folder = await mkdtemp(path.join(tmp, 'run_'));
-  const keep = async (file: string, filename: string) => {
+  const keep = async (file: string, encoding: Encoding) => {
+    const filename = fileNameOf(encoding, directory);
     await rename(file, path.join(directory, filename));
     downloadsIndex = null;
     return { filename, directory };

@@ -6,7 +6,7 @@ import type { Call, Query } from '../api-server';
 import { isSafeMediaUrl, log } from '../core';
 import { findCachedFile } from '../songs/song-cache';
 import { songId } from '../stream/stream-memory';
-import { inWorkshop, savedName } from './download-folder';
+import { inWorkshop } from './download-folder';
 import { type Encoding, encodeSong, readEncoding } from './encoding';
 import { fetchSource } from './fetch-source';
 import { keepRawFile } from './raw-files';
@@ -90,8 +90,7 @@ function save(order: Order, signal: AbortSignal): Promise<Outcome> {
     const file = (await convertCached(order, folder, signal)) ?? (await fetchSong(order, folder, signal));
     signal.throwIfAborted();
     if (order.raw) return { success: true, tempName: await keepRawFile(file) };
-    const name = `${savedName(order.artist, order.title)}.${order.format}`;
-    return { success: true, ...(await keep(file, name)) };
+    return { success: true, ...(await keep(file, order)) };
   });
 }
 

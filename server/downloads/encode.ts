@@ -1,10 +1,11 @@
 import { open } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
+import type { SavedFile } from '../../shared/api';
 import { sendJson } from '../answers';
 import type { Call } from '../api-server';
 import { log } from '../core';
-import { inWorkshop, type SavedFile, savedName, type Workshop } from './download-folder';
+import { inWorkshop, type Workshop } from './download-folder';
 import { type Encoding, encodeSong, readEncoding } from './encoding';
 import { dropRawFile } from './raw-files';
 
@@ -45,14 +46,13 @@ async function encode(
   { folder, keep }: Workshop,
   signal: AbortSignal,
 ): Promise<SavedFile> {
-  const { title, artist, format } = encoding;
   const sound = path.join(folder, 'received');
   await receive(request, sound);
   const file = await encodeSong({ sound }, encoding, folder, signal).catch((error: Error) => {
-    if (!signal.aborted) log('error', `Encode failure: ${title} (${error.message})`);
+    if (!signal.aborted) log('error', `Encode failure: ${encoding.title} (${error.message})`);
     throw error;
   });
-  return keep(file, `${savedName(artist, title)}.${format}`);
+  return keep(file, encoding);
 }
 
 /** Reads to the end even what can't be kept: a client hears no answer while it still sends. */

@@ -21,6 +21,8 @@ export interface Encoding {
   /** The part to keep, in seconds; null for the song's own. */
   start: number | null;
   end: number | null;
+  /** The sound comes with the listener's effects in it. */
+  hasEffects: boolean;
 }
 
 export function readEncoding(query: Query): Encoding {
@@ -35,6 +37,7 @@ export function readEncoding(query: Query): Encoding {
     quality: /^\d+$/.test(quality) ? quality : '0',
     start,
     end,
+    hasEffects: query.effects === '1',
   };
 }
 

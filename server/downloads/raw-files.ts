@@ -25,6 +25,7 @@ export async function handleTmpFile({ response, query }: Call): Promise<void> {
   if (!found?.isFile()) return sendJson(response, 404, { success: false, error: 'File not found' });
   response.writeHead(200, { 'Content-Type': 'audio/wav', 'Content-Length': found.size });
   await pipeline(createReadStream(file), response).catch(() => response.destroy());
+  if (query.once === '1') await dropRawFile(query.name);
 }
 
 export async function dropRawFile(name: string | undefined): Promise<void> {

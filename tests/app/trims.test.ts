@@ -134,6 +134,7 @@ describe.skipIf(!inWorld)('keeping a part of a song', () => {
   test('a reset gives the whole song back', async () => {
     await openPane(first);
     expect(await reads()).toEqual(['0:05.0', '0:10.0', '0:15.0']);
+    expect(await page.locator('#trim-end').inputValue(), 'offered for a download too').toBe('0:15.0');
     await press('Reset trim');
     expect(await trims()).not.toHaveProperty([`youtube:${first.id}`]);
     await page.locator('#trim-stage').click();

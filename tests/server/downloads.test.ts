@@ -10,6 +10,7 @@ import { credit, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
 import { soundFile } from '../world/media';
 import { videoOf } from '../world/services/youtube-music';
+import { inspectFile } from '../world/sound-files';
 import { ask, askJson, core, openServer, stopServer } from './local-server';
 
 let home: string;
@@ -44,23 +45,7 @@ const unfinished = () => readdirSync(path.join(folder, '.tmp'));
 const halfWritten = () =>
   vi.waitUntil(() => readdirSync(folder, { recursive: true }).some((name) => /fetched/.test(String(name))));
 
-interface Sound {
-  codec: string;
-  seconds: number;
-  bitrate: number;
-  hasCover: boolean;
-  title?: string;
-  artist?: string;
-}
-
-function inspect(name: string): Sound {
-  const args = ['-v', 'error', '-of', 'json', '-show_format', '-show_streams', path.join(folder, name)];
-  const { format, streams } = JSON.parse(execFileSync('ffprobe', args, { encoding: 'utf8' }));
-  const { title, artist } = { ...streams[0].tags, ...format.tags };
-  const [{ codec_name, bit_rate }, cover] = streams;
-  const seconds = Number(format.duration);
-  return { codec: codec_name, seconds, bitrate: Number(bit_rate), hasCover: cover?.width > 0, title, artist };
-}
+const inspect = (name: string) => inspectFile(path.join(folder, name));
 
 /** Takes the place of yt-dlp: writes half of a song first, then does as told; `finish` writes the whole. */
 function fetchWith(script: string): void {
@@ -107,7 +92,7 @@ test.runIf(inWorld).each([
   async (format, quality, sound) => {
     const song = songQuery('Half Board');
     await save({ ...song, format, quality, start: '37', end: '47' });
-    const file = inspect(`${song.artist} - Half Board.${format}`);
+    const file = inspect(`${song.artist} - Half Board [0m37s-0m47s].${format}`);
     expect(file).toMatchObject({ ...sound, title: 'Half Board', artist: song.artist });
     expect(file.seconds).toBeCloseTo(10, 0);
   },
@@ -205,8 +190,9 @@ test.runIf(inWorld)(
     writeFileSync(copy, readFileSync(await soundFile(pitch, seconds, 'webm')));
     const filename = `${song.artist} - Slack Water.flac`;
     await save({ ...song, format: 'flac', start: '5', end: '15' });
-    expect(inspect(filename)).toMatchObject({ codec: 'flac', title: 'Slack Water', artist: song.artist });
-    expect(inspect(filename).seconds).toBeCloseTo(10, 0);
+    const part = inspect(`${song.artist} - Slack Water [0m05s-0m15s].flac`);
+    expect(part).toMatchObject({ codec: 'flac', title: 'Slack Water', artist: song.artist });
+    expect(part.seconds).toBeCloseTo(10, 0);
     expect(await world.asked('yt-dlp')).toEqual([]);
 
     writeFileSync(copy, Buffer.alloc(60_001));
@@ -226,7 +212,7 @@ test.runIf(inWorld)('the page’s own sound is saved, whatever its channels, or 
   expect(whole).toMatchObject({ codec: 'opus', title: 'What?', artist: 'Ada/Ben' });
 
   await sendSound({ ...query, title: 'Part', format: 'mp3', start: '0.25', end: '0.75' }, readFileSync(wav));
-  expect(inspect('AdaBen - Part.mp3').seconds).toBeCloseTo(0.5, 1);
+  expect(inspect('AdaBen - Part [0m00.3s-0m00.8s].mp3').seconds).toBeCloseTo(0.5, 1);
 
   await sendSound({ ...query, title: 'Again' }, readFileSync(path.join(folder, 'AdaBen - What.opus')));
   expect(inspect('AdaBen - Again.opus').title, 'not the title that the sound came with').toBe('Again');
@@ -254,5 +240,24 @@ test.runIf(inWorld)(
     expect(saved()).toEqual(['Ada - Green Sun.mp3']);
     expect((await ask('/api/tmp-file', { name })).status).toBe(404);
     expect((await ask('/api/tmp-file', { name: '../secret.wav' })).status).toBe(400);
+  },
+);
+
+test.runIf(inWorld)(
+  'a part or a song with effects never passes for the song, however long its name',
+  async () => {
+    const sound = readFileSync(await soundFile(180, 2, 'mp3'));
+    const song = { title: 'ü'.repeat(200), artist: 'Ada' };
+    for (const more of [{ start: '1' }, { effects: '1' }, { effects: '1' }] as Record<string, string>[]) {
+      await sendSound({ ...song, ...more }, sound);
+    }
+    expect(
+      saved()
+        .map((name) => name.replace(/ü+/, '…'))
+        .sort(),
+    ).toEqual(['Ada - … [0m01s-end].mp3', 'Ada - … [effects 2].mp3', 'Ada - … [effects].mp3']);
+    const body = JSON.stringify({ tracks: [song] });
+    const status = await fetch(ownAddress('/api/downloaded-status', {}), { method: 'POST', body });
+    expect(await status.json()).toMatchObject({ downloaded: [false] });
   },
 );

@@ -1,83 +1,84 @@
-/** Makes a file of one song: its sound is fetched here and handed to the server, which cuts, encodes and saves it. */
+/**
+ * Makes a file of one song: its sound is fetched here and handed to the server, which cuts, encodes and saves it.
+ * Only for effects is it decoded, since it then takes a hundred times its room.
+ */
 
-import type { DownloadResult, FileChoice } from '../../../shared/api';
+import type { FileChoice, SavedFile } from '../../../shared/api';
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { lookupByQuery, needsLookup } from '../../player/stream/lookup';
 import { api, apiUrl } from '../../shell/api';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { type Effects, renderWithEffects } from './effects';
+import { findRecording, NOT_FOUND, orderFile, readAnswer } from './orders';
 
 /** What the listener has chosen. */
-export type SongFile = Omit<FileChoice, 'title' | 'artist'>;
+type SongFile = Omit<FileChoice, 'title' | 'artist'>;
 
 /** Answers where the file lies. Fails with words for the listener, or once the signal fires. */
-export async function saveSongAsFile(track: Track, file: SongFile, signal: AbortSignal): Promise<string> {
-  const sound = await loadSound(track, signal);
-  const result = sound ? await encode(track, file, sound, signal) : await letServerFetch(track, file, signal);
-  if (!result.success) throw new Error(result.error || 'Failed to encode');
-  const { directory, filename } = result;
-  return directory ? `${directory}/${filename}` : filename;
+export async function saveSongAsFile(
+  track: Track,
+  file: SongFile,
+  effects: Effects | null,
+  signal: AbortSignal,
+): Promise<string> {
+  const heard = await loadFromPlayer(track, signal);
+  const song = heard ? track : await findRecording(track);
+  const sound = heard ?? (await loadSound(song, signal));
+  let saved: SavedFile;
+  if (effects) {
+    const { start, end, ...encoding } = file;
+    const whole = sound ?? (await loadRaw(song, signal));
+    const rendered = await renderWithEffects(whole, { start, end }, effects, signal);
+    saved = await encode(song, { ...encoding, effects: '1' }, rendered, signal);
+  } else {
+    saved = await (sound ? encode(song, file, sound, signal) : orderFile(song, file, signal));
+  }
+  return `${saved.directory}/${saved.filename}`;
 }
 
-/** The sound goes as it came: decoded, a song would take a hundred times its room in here. */
 async function encode(
   { title, artist }: Track,
-  file: SongFile,
+  file: SongFile & { effects?: '1' },
   body: Blob,
   signal: AbortSignal,
-): Promise<DownloadResult> {
+): Promise<SavedFile> {
   const query = { title: title || 'untitled', artist: artist || 'unknown artist', ...file };
   const response = await fetch(apiUrl('/api/encode', query), { method: 'POST', body, signal });
-  const answer = await response.text();
-  try {
-    return JSON.parse(answer);
-  } catch {
-    return { success: false, error: answer || 'Server error' };
-  }
-}
-
-function letServerFetch(track: Track, file: SongFile, signal: AbortSignal): Promise<DownloadResult> {
-  const { url, id, title, artist } = track;
-  return api('GET /api/download', { query: { url, id, title, artist, ...file }, signal });
+  return readAnswer(response, 'Failed to encode');
 }
 
 // ---- Where the sound comes from
 
-/** Null for a song that can't be had in one piece: the server then fetches it in its own way. */
-async function loadSound(track: Track, signal: AbortSignal): Promise<Blob | null> {
-  const playing = addressInPlayer(track);
-  // It may have expired while the song was paused.
-  const heard = playing && (await load(playing, signal).catch(() => null));
-  signal.throwIfAborted();
-  if (heard) return heard;
-  const address = await findAddress(track, signal);
-  return address ? load(address, signal) : null;
-}
-
-function addressInPlayer(track: Track): string {
+async function loadFromPlayer(track: Track, signal: AbortSignal): Promise<Blob | null> {
   const { src } = el.nativeAudio;
-  return isSameTrack(track, state.currentTrack) && !src.startsWith('blob:') && !isSavedFile(src) ? src : '';
+  if (!isSameTrack(track, state.currentTrack) || src.startsWith('blob:') || isSavedFile(src)) return null;
+  // It may have expired while the song was paused.
+  const sound = await load(src, signal).catch(() => null);
+  signal.throwIfAborted();
+  return sound;
 }
 
-async function findAddress(track: Track, signal: AbortSignal): Promise<string | null> {
-  const { title, artist } = track;
-  const recording = needsLookup(track) ? await lookupByQuery(track).catch(() => null) : track;
-  signal.throwIfAborted();
-  if (!recording) return null;
-  const { id, url, platform, duration } = recording;
-  if (platform === 'local' && id) return apiUrl('/api/library-file', { id });
+/** Null for a song that can't be had in one piece: the server then fetches it in its own way. */
+async function loadSound(song: Track, signal: AbortSignal): Promise<Blob | null> {
+  const { id, url, platform, title, artist, duration } = song;
+  if (platform === 'local' && id) return load(apiUrl('/api/library-file', { id }), signal);
   if (id) {
     const copy = await api('GET /api/check-cache', { query: { id }, signal }).catch(() => null);
-    signal.throwIfAborted();
-    if (copy?.cached) return apiUrl('/api/local-track', { id });
+    if (copy?.cached) return load(apiUrl('/api/local-track', { id }), signal);
   }
   // As a song that may play next: the one that plays keeps its priority.
   const query = { url, id, platform: platform || 'youtube', title, artist, duration, next: '1' } as const;
   const stream = await api('GET /api/stream-info', { query, signal });
-  if (!stream.success) throw new Error(stream.error || 'Failed to locate track audio stream');
+  if (!stream.success) throw new Error(stream.error || NOT_FOUND);
   if (stream.isHls || stream.isDownload) return null;
-  return stream.isLocal ? stream.streamUrl : (stream.proxyUrl ?? stream.streamUrl);
+  return load(stream.isLocal ? stream.streamUrl : (stream.proxyUrl ?? stream.streamUrl), signal);
+}
+
+async function loadRaw({ url, id, title, artist }: Track, signal: AbortSignal): Promise<Blob> {
+  const response = await fetch(apiUrl('/api/download', { url, id, title, artist, raw: '1' }), { signal });
+  const { tempName } = await readAnswer<{ tempName: string }>(response, 'Failed to download');
+  return load(apiUrl('/api/tmp-file', { name: tempName, once: '1' }), signal);
 }
 
 /** A new file isn't made from an older one: each time the sound would lose a little. */

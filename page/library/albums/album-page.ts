@@ -40,7 +40,7 @@ export async function openAlbum(opened: PageAlbum): Promise<void> {
   showNames(album, channel);
   if (isMix(album) && album.tracks?.length) {
     showNames({ ...album, trackCount: album.tracks.length }, channel);
-    showMixSongs(album.tracks);
+    showMixSongs(album, album.tracks);
     return;
   }
 

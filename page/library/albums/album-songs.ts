@@ -4,7 +4,7 @@ import type { AlbumTrack } from '../../../shared/artists-and-albums';
 import type { Track } from '../../../shared/track';
 import { nextAlbumRun, playTrack } from '../../player/start';
 import { byId } from '../../shell/elements';
-import { on } from '../../shell/events';
+import { emit, on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { highlightPlayingRow } from '../songs/row-marks';
 import { renderNotice, renderWaiting } from '../songs/track-list';
@@ -15,10 +15,13 @@ import { playAlbumFrom } from './album-play';
 import { isEpisodeAlbum } from './episodes';
 
 interface Column {
+  album: PageAlbum;
   rows: () => readonly Track[];
   play: (index: number) => void;
   /** The button is down on this row. */
   prepare?: (index: number) => void;
+  /** The upload of this row's song. */
+  find?: (index: number) => Promise<Track | null>;
 }
 
 const FADE_FROM_PX = 4;
@@ -37,8 +40,9 @@ export function showAlbumFailure(): void {
   list()?.firstElementChild?.classList.add('failed');
 }
 
-export function showMixSongs(tracks: readonly Track[]): void {
+export function showMixSongs(album: PageAlbum, tracks: readonly Track[]): void {
   setColumn({
+    album,
     rows: () => tracks,
     play(index) {
       // Or an album that is still being looked up would fill the mix's queue.
@@ -50,13 +54,15 @@ export function showMixSongs(tracks: readonly Track[]): void {
 }
 
 export function showAlbumSongs(album: PageAlbum, songs: readonly AlbumTrack[]): void {
+  const find = async (index: number) => (songs[index] ? resolveAlbumTrack(album, songs[index]) : null);
   setColumn({
+    album,
     rows: () => songs.map((song) => rowOf(album, song)),
     play: (index) => void playAlbumFrom(album, songs, index),
     prepare(index) {
-      const song = songs[index];
-      if (song && !isEpisodeAlbum(songs)) void resolveAlbumTrack(album, song);
+      if (!isEpisodeAlbum(songs)) void find(index);
     },
+    find,
   });
 }
 
@@ -75,6 +81,9 @@ function setColumn(next: Column | null): void {
   const rows = tracks.map((track, index) => createTrackRow({ track, index, context: 'album', tracks }));
   list()?.replaceChildren(...rows);
   highlightPlayingRow();
+  const find = next?.find;
+  const resolve = find && ((song: Track) => find(tracks.indexOf(song)));
+  emit('plovik:album-songs', next && { name: next.album.title || 'Album', tracks, resolve });
   // The page may be out of sight still, where nothing can be scrolled or measured.
   requestAnimationFrame(() => {
     list()?.scrollTo(0, 0);

@@ -7,7 +7,7 @@ import type { AudioSettings, HqSettings } from '../../../shell/records';
 import { neutralSound } from '../../../shell/state';
 import { Channel } from './channel';
 import { approach, glide, jump } from './glide';
-import { isEqActive, Rack } from './rack';
+import { changesSound, playbackOf, Rack } from './rack';
 import { buildStages, type Stages } from './stages';
 
 declare global {
@@ -108,11 +108,7 @@ export class PlovikAudioEngine {
 
   /** The speed that the element needs, and whether it keeps the pitch. */
   playbackFor(): { rate: number; preservePitch: boolean } {
-    const { speed, speedPitch, pitch } = this.audioSettings;
-    const isTape = speedPitch !== 1 || pitch !== 0;
-    return isTape
-      ? { rate: speedPitch * 2 ** (pitch / 12), preservePitch: false }
-      : { rate: speed, preservePitch: true };
+    return playbackOf(this.audioSettings);
   }
 
   applySettings(element?: HTMLMediaElement): void {
@@ -135,9 +131,7 @@ export class PlovikAudioEngine {
 
   /** Whether any sound setting differs from neutral; the enhancer doesn't count. */
   isModified(): boolean {
-    const { speed, speedPitch, volume, pitch, reverb, distortion, echo } = this.audioSettings;
-    const isChanged = speed !== 1 || speedPitch !== 1 || volume !== 1 || pitch !== 0;
-    return isChanged || reverb > 0 || distortion > 0 || echo > 0 || isEqActive(this.audioSettings);
+    return changesSound(this.audioSettings);
   }
 
   /** The last stage, for pause and play; it knows nothing of the volume. */

@@ -2,7 +2,7 @@
 const SMOOTH_S = 0.03;
 
 /** Moves a value of the graph without a step. While the sound sleeps there is nothing to smooth. */
-export function glide(ctx: AudioContext, param: AudioParam, value: number): void {
+export function glide(ctx: BaseAudioContext, param: AudioParam, value: number): void {
   if (ctx.state !== 'running') {
     jump(param, value);
     return;

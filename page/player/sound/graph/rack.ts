@@ -6,7 +6,25 @@ import { hqVoicing } from './enhancer';
 import { glide } from './glide';
 import { buildSend, type Sends, type Stages } from './stages';
 
-export function isEqActive({ eq, eqBands }: AudioSettings): boolean {
+/** The speed at which a song has to be played, and whether it keeps the pitch. */
+export function playbackOf({ speed, speedPitch, pitch }: AudioSettings): {
+  rate: number;
+  preservePitch: boolean;
+} {
+  const isTape = speedPitch !== 1 || pitch !== 0;
+  return isTape
+    ? { rate: speedPitch * 2 ** (pitch / 12), preservePitch: false }
+    : { rate: speed, preservePitch: true };
+}
+
+/** Whether any of them differs from neutral. */
+export function changesSound(settings: AudioSettings): boolean {
+  const { speed, speedPitch, volume, pitch, reverb, distortion, echo } = settings;
+  const isChanged = speed !== 1 || speedPitch !== 1 || volume !== 1 || pitch !== 0;
+  return isChanged || reverb > 0 || distortion > 0 || echo > 0 || isEqActive(settings);
+}
+
+function isEqActive({ eq, eqBands }: AudioSettings): boolean {
   return [eq.low, eq.mid, eq.high, ...eqBands].some((gain) => gain !== 0);
 }
 
@@ -17,7 +35,7 @@ export class Rack {
   private isMeasured = false;
 
   constructor(
-    private readonly ctx: AudioContext,
+    private readonly ctx: BaseAudioContext,
     private readonly stages: Stages,
   ) {}
 

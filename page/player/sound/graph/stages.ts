@@ -20,7 +20,7 @@ const ECHO_FEEDBACK = 0.35;
 
 export type Stages = ReturnType<typeof buildStages>;
 
-export function buildStages(context: AudioContext) {
+export function buildStages(context: BaseAudioContext) {
   const gain = () => context.createGain();
   const filter = (type: BiquadFilterType, frequency: number, Q = 1) =>
     new BiquadFilterNode(context, { type, frequency, Q });
@@ -83,7 +83,7 @@ export interface Sends {
 }
 
 /** A new effect holds nothing of what was heard before. */
-export const buildSend: { [Name in keyof Sends]: (context: AudioContext) => Sends[Name] } = {
+export const buildSend: { [Name in keyof Sends]: (context: BaseAudioContext) => Sends[Name] } = {
   distortion(context) {
     return joined(context, context.createWaveShaper());
   },
@@ -98,7 +98,7 @@ export const buildSend: { [Name in keyof Sends]: (context: AudioContext) => Send
   },
 };
 
-function joined<Input extends AudioNode>(context: AudioContext, input: Input) {
+function joined<Input extends AudioNode>(context: BaseAudioContext, input: Input) {
   const output = new GainNode(context, { gain: 0 });
   chain(input, output);
   return { input, output };

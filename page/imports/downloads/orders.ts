@@ -1,0 +1,55 @@
+/** What a single song and a list both need: the right recording, and the server's word about its file. */
+
+import type { FileChoice, SavedFile } from '../../../shared/api';
+import type { Track } from '../../../shared/track';
+import { lookupByQuery, needsLookup } from '../../player/stream/lookup';
+import { apiUrl } from '../../shell/api';
+
+export const NOT_FOUND = 'Failed to locate track audio stream';
+
+export class DownloadError extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    super(message);
+  }
+}
+
+export type FindUpload = (song: Track) => Promise<Track | null>;
+
+/**
+ * The song under its own names, with the address of its upload. Left to the server, one that is known only by name
+ * would become the first hit of a search, whatever that is.
+ */
+export async function findRecording(song: Track, find: FindUpload = findByName): Promise<Track> {
+  if (!needsLookup(song)) return song;
+  const found = await find(song).catch(() => null);
+  if (!found) throw new DownloadError(NOT_FOUND, 404);
+  const { id, url, platform, duration } = found;
+  return { ...song, id, url, platform, duration };
+}
+
+function findByName(song: Track): Promise<Track | null> {
+  return lookupByQuery({ ...song, searchQuery: song.searchQuery || `${song.artist} ${song.title}` });
+}
+
+/** Has the server fetch, encode and save the song. */
+export async function orderFile(song: Track, file: FileChoice, signal: AbortSignal): Promise<SavedFile> {
+  const { url, id, title, artist } = song;
+  const response = await fetch(apiUrl('/api/download', { url, id, title, artist, ...file }), { signal });
+  return readAnswer(response, 'Failed to download');
+}
+
+/** Fails with the server's words, or with the given ones where it has none. */
+export async function readAnswer<Answer>(response: Response, failure: string): Promise<Answer> {
+  const text = await response.text();
+  let answer: Answer & { success?: boolean; error?: string };
+  try {
+    answer = JSON.parse(text);
+  } catch {
+    throw new DownloadError(text || 'Server error', response.status);
+  }
+  if (!answer.success) throw new DownloadError(answer.error || failure, response.status);
+  return answer;
+}

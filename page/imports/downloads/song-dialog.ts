@@ -1,0 +1,123 @@
+/** The download dialog for one song. */
+
+import { isSameTrack } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { whenRowButtonPressed } from '../../library/songs/row-events';
+import { addSongMenuItem } from '../../library/songs/song-menu-items';
+import { api } from '../../shell/api';
+import { nextPlayerArt } from '../../shell/covers/cover-fallbacks';
+import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { closeModal } from '../../shell/dialogs';
+import { byId, el } from '../../shell/elements';
+import { vipAllows } from '../../shell/rights';
+import { state } from '../../shell/state';
+import { showToast } from '../../shell/toasts';
+import { formatDuration } from '../../shell/widgets/duration';
+import { showName } from '../../shell/widgets/show-name';
+import { Tm } from '../../shell/words';
+import { updateOfflineStorageUI } from '../storage/offline-library';
+import { chosenEncoding, wantsEffects } from './choices';
+import { isOnOffer, type Offer, runDownload, showOffer, tellFailure } from './download-dialog';
+import { saveSongAsFile } from './download-song';
+import { effectsOf } from './effects';
+import { parseTimeInputToSeconds } from './time-input';
+
+function openDownloadModal(track: Track): void {
+  if (!vipAllows('music.download')) return;
+  showName(el.downloadPreviewTitle, track.title, 'untitled');
+  showName(el.downloadPreviewArtist, track.artist, 'unknown artist');
+  showCover(track);
+  const length = lengthOf(track);
+  const [start, end] = trimFields();
+  if (start) start.value = '0:00';
+  if (end) end.value = Number.isFinite(length) ? formatDuration(length) : '';
+  const offer: Offer = {
+    song: track,
+    title: Tm('Download track'),
+    label: () => Tm('Download {0}', [chosenEncoding().format.toUpperCase()]),
+    confirm: () => download(track, length),
+  };
+  showOffer(offer);
+  void offerToDelete(track, offer);
+}
+
+function showCover(track: Track): void {
+  const image = el.downloadPreviewThumb;
+  if (!image) return;
+  const show = (address: string) => {
+    image.classList.toggle('hidden', !address);
+    el.downloadPreviewFallback?.classList.toggle('hidden', address !== '');
+    if (address && image.src !== address) image.src = address;
+  };
+  image.onerror = () => show(nextPlayerArt(track, image));
+  show(getTrackThumbUrl(track));
+}
+
+/** In whole seconds; endless where nobody knows. The player knows a loaded song's better than the catalogue does. */
+function lengthOf(track: Track): number {
+  const played = isSameTrack(track, state.currentTrack) ? el.nativeAudio.duration : 0;
+  return Math.round(Number.isFinite(played) && played > 0 ? played : track.duration || 0) || Infinity;
+}
+
+function trimFields(): (HTMLInputElement | null)[] {
+  return [byId('trim-start', 'input'), byId('trim-end', 'input')];
+}
+
+async function download(track: Track, length: number): Promise<void> {
+  const [start = 0, end = length] = trimFields().map((field) => parseTimeInputToSeconds(field?.value ?? ''));
+  if (Math.min(end, length) <= start) {
+    showToast(Tm('Trim end must be after start'), 'error');
+    return;
+  }
+  // The length is rounded, so it stands for the song's own end.
+  const file = { ...chosenEncoding(), start, end: end < length ? end : undefined };
+  const effects = wantsEffects() ? effectsOf(track) : null;
+  showToast(Tm('Downloading: {0}', [`${track.title || 'Track'} (.${file.format})`]));
+  await runDownload(async (signal) => {
+    try {
+      showToast(Tm('Download complete: saved to {0}', [await saveSongAsFile(track, file, effects, signal)]));
+      closeModal(el.downloadModal);
+    } catch (error) {
+      if (signal.aborted) return;
+      console.error('Download error:', error);
+      tellFailure((error as Error).message);
+    }
+  });
+}
+
+async function offerToDelete({ id }: Track, offer: Offer): Promise<void> {
+  const button = byId('btn-delete-offline');
+  if (!id || !button) return;
+  const copy = await api('GET /api/check-cache', { query: { id } }).catch(() => null);
+  if (!copy?.cached || !isOnOffer(offer)) return;
+  button.onclick = () => void deleteOfflineFile(id);
+  button.classList.remove('hidden');
+}
+
+async function deleteOfflineFile(id: string): Promise<void> {
+  const answer = await api('POST /api/offline-delete', { query: { id } }).catch((error) => ({
+    success: false,
+    error,
+  }));
+  if (!answer.success) {
+    console.warn('The offline file could not be deleted:', answer.error);
+    showToast(Tm('Failed to delete offline track'), 'error');
+    return;
+  }
+  showToast(Tm('Track removed from offline cache'));
+  void updateOfflineStorageUI();
+  closeModal(el.downloadModal);
+}
+
+export function setUpSongDownloads(): void {
+  whenRowButtonPressed('btn-row-more', ({ track }) => openDownloadModal(track));
+  addSongMenuItem(({ track }) =>
+    track.platform === 'local'
+      ? null
+      : { label: 'Download…', icon: 'download', run: () => openDownloadModal(track) },
+  );
+  el.btnPlaybarMore?.addEventListener('click', () => {
+    if (state.currentTrack) openDownloadModal(state.currentTrack);
+    else showToast(Tm('No track currently playing'));
+  });
+}

@@ -1,0 +1,48 @@
+/** What a saved file holds, as ffprobe and the ear tell it. */
+
+import { execFileSync } from 'node:child_process';
+import { hearPitch } from './hearing';
+
+const RATE = 12_000;
+
+interface Sound {
+  codec: string;
+  seconds: number;
+  bitrate: number;
+  hasCover: boolean;
+  title?: string;
+  artist?: string;
+}
+
+export function inspectFile(file: string): Sound {
+  const args = ['-v', 'error', '-of', 'json', '-show_format', '-show_streams', file];
+  const { format, streams } = JSON.parse(execFileSync('ffprobe', args, { encoding: 'utf8' }));
+  const { title, artist } = { ...streams[0].tags, ...format.tags };
+  const [{ codec_name, bit_rate }, cover] = streams;
+  const seconds = Number(format.duration);
+  return { codec: codec_name, seconds, bitrate: Number(bit_rate), hasCover: Boolean(cover), title, artist };
+}
+
+/** The tone of half a second near its beginning, and how loud that is in decibels. */
+export function hearFile(file: string): { pitch: number; level: number } {
+  const args = [
+    '-v',
+    'error',
+    '-ss',
+    '1',
+    '-t',
+    '0.5',
+    '-i',
+    file,
+    '-ac',
+    '1',
+    '-ar',
+    String(RATE),
+    '-f',
+    'f32le',
+    '-',
+  ];
+  const samples = new Float32Array(new Uint8Array(execFileSync('ffmpeg', args)).buffer);
+  const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
+  return { pitch: hearPitch(samples, RATE), level: 10 * Math.log10(power) };
+}
