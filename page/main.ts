@@ -2,6 +2,7 @@
 
 import { followSearchPlatform } from '../shared/songs/track-id';
 import { mountAppsSettings } from '../universes/apps-settings';
+import { setUpLooksSetting } from '../universes/looks-setting';
 import { setUpUniverseTabs } from '../universes/tabs';
 import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/result';
 import { setUpLastfm } from './accounts/lastfm/set-up';
@@ -21,6 +22,7 @@ import { setUpLibrary } from './library/set-up';
 import { PlovikShare } from './library/sharing/plovik-share';
 import { extendMyWaveQueue } from './library/wave/wave-queue';
 import { applyFont } from './look/font';
+import { applyCustomStyles } from './look/personal/custom-css';
 import { setUpLook } from './look/set-up';
 import { applyStartSettings } from './look/start-look';
 import { setUpLyrics } from './lyrics/set-up';
@@ -85,6 +87,7 @@ async function start(): Promise<void> {
     () => setUpPlayer({ isBlocked, getBlocks, extendMyWaveQueue }),
     setUpLibrary,
     setUpLook,
+    setUpLooksSetting,
     setUpLyrics,
     () => setUpUniverseTabs('music', showToast),
     setUpShell,
@@ -99,6 +102,7 @@ async function start(): Promise<void> {
     setUpListImports,
     mountAppsSettings,
     showUpdates,
+    applyCustomStyles,
 
     applyWelcomeResult,
     restoreQueueState,

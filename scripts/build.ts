@@ -3,6 +3,7 @@ import { existsSync, readFileSync, statSync } from 'node:fs';
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { BuildOptions } from 'esbuild';
+import { iconSprite } from './icon-sprite';
 import { newestChange } from './newest-change.mjs';
 
 const target = { node: 'node20', page: 'chrome130' };
@@ -144,7 +145,7 @@ async function buildPages(choice: BuildChoice): Promise<void> {
 
 async function writeMarkup(name: string, page: Page): Promise<void> {
   const markup = await joinMarkup(page.markup);
-  const sprite = await iconSprite((icon) => page.drawsIcons || markup.includes(`#i-${icon}"`));
+  const sprite = iconSprite((icon) => page.drawsIcons || markup.includes(`#i-${icon}"`));
   await writeFile(
     `build/pages/${name}.html`,
     markup.replace('<!-- icons -->', () => sprite),
@@ -159,22 +160,6 @@ export async function joinMarkup(file: string): Promise<string> {
     parts.map((part, index) => (index % 2 ? joinMarkup(join(dirname(file), part)) : part)),
   );
   return joined.join('');
-}
-
-/** One hidden drawing that holds a page's icons, for `<use href="#i-NAME">`. */
-async function iconSprite(isUsed: (name: string) => boolean | undefined): Promise<string> {
-  const icons: Record<string, string> = JSON.parse(await readFile('pages/icons.json', 'utf8'));
-  const symbols = await Promise.all(
-    Object.entries(icons)
-      .filter(([name]) => isUsed(name))
-      .map(async ([name, file]) => {
-        const svg = await readFile(file.startsWith('assets/') ? file : join('node_modules', file), 'utf8');
-        const viewBox = /viewBox="([^"]+)"/.exec(svg)?.[1] ?? '0 0 24 24';
-        const drawing = svg.replace(/^[\s\S]*?<svg[^>]*>/, '').replace(/<\/svg>\s*$/, '');
-        return `<symbol id="i-${name}" viewBox="${viewBox}">${drawing}</symbol>`;
-      }),
-  );
-  return `<svg id="icons" width="0" height="0" aria-hidden="true" style="position:absolute">${symbols.join('')}</svg>`;
 }
 
 async function copyFonts(): Promise<void> {

@@ -6,7 +6,8 @@ import { paintLook } from '../page/look/paint';
 import { installProfiles } from '../page/shell/storage/profiles';
 import { startUpdates } from '../page/update/set-up';
 import { fillLogos } from './logo';
-import { currentLook, isLookAllowed, LOOKS, lookSwatch, writeLook } from './looks';
+import { isLookAllowed, LOOKS, writeLook } from './looks';
+import { drawLooksRow } from './looks-row';
 import { wireStartChoice } from './start-choice';
 import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES } from './universes';
 
@@ -49,32 +50,8 @@ function wireUniverses(): void {
 function drawLooks(): void {
   const row = document.getElementById('looks');
   if (!row) return;
-  const buttons = LOOKS.filter(isLookAllowed).map((look) => {
-    const button = document.createElement('button');
-    button.className = 'look';
-    button.dataset.preset = look.id;
-    button.setAttribute('role', 'radio');
-    const swatch = document.createElement('i');
-    swatch.style.background = lookSwatch(look);
-    const name = document.createElement('span');
-    name.textContent = look.name;
-    button.title = look.name;
-    button.append(swatch, name);
-    button.addEventListener('click', () => {
-      writeLook(look);
-      wearLook();
-      mark();
-    });
-    return button;
+  drawLooksRow(row, LOOKS.filter(isLookAllowed), (look) => {
+    writeLook(look);
+    wearLook();
   });
-  const mark = () => {
-    const current = currentLook()?.id;
-    for (const button of buttons) {
-      const chosen = button.dataset.preset === current;
-      button.classList.toggle('active', chosen);
-      button.setAttribute('aria-checked', String(chosen));
-    }
-  };
-  row.replaceChildren(...buttons);
-  mark();
 }

@@ -1,6 +1,7 @@
 /** The title bar's left end: the brand mark, which leads back to the chooser, and the universes' tabs. */
 
 import { fillLogos } from './logo';
+import { decorateStar } from './season';
 import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES, type UniverseId } from './universes';
 
 /** `say` tells the listener why a tab leads nowhere yet. */
@@ -33,4 +34,6 @@ export function setUpUniverseTabs(current: UniverseId, say: (text: string) => vo
   }
   bar.prepend(star, wordmark, tabs);
   fillLogos();
+  // The first date in another time zone is slow to make, and nobody waits for this one.
+  requestIdleCallback(() => decorateStar(star), { timeout: 1000 });
 }

@@ -1,5 +1,7 @@
 /** The colour of the application's own icon. The host keeps the choice and shows it outside the page. */
 
+import { vipAllows } from '../shell/rights';
+
 const ICONS = {
   violet: 'Violet',
   rouge: 'Rouge',
@@ -39,6 +41,7 @@ export function addAppIconRow(): void {
   for (const button of buttons) {
     const { icon = '' } = button.dataset;
     button.addEventListener('click', () => {
+      if (icon !== 'violet' && !vipAllows('android.icon')) return;
       mark(icon);
       hostAPI.setAppIcon(icon).then(mark, showCurrent);
     });

@@ -6,9 +6,15 @@ import { setUpPageEffects } from './backgrounds/page-effects';
 import { setUpCoverRing } from './cover/cover-ring';
 import { followPlayer } from './follow-player';
 import { setUpFont } from './font';
+import { setUpStyleReset } from './personal/custom-css';
+import { setUpHomeIconPicker } from './personal/home-icon';
+import { setUpIconPacks } from './personal/icon-packs';
+import { setUpTitlebarPeek } from './personal/titlebar-peek';
+import { setUpBarVisualizer } from './settings/bar-visualizer';
 import { setUpColourSettings } from './settings/colour-settings';
 import { setUpEffectSwitches } from './settings/effect-switches';
 import { setUpGlass } from './settings/glass';
+import { setUpIdleRows } from './settings/idle-rows';
 import { setUpLayoutSettings } from './settings/layout-settings';
 import { setUpOpacity } from './settings/opacity';
 import { setUpPageSwitches } from './settings/page-switches';
@@ -33,5 +39,12 @@ export function setUpLook(): void {
     setUpPageSwitches,
     setUpCoverRing,
     followPlayer,
+
+    setUpBarVisualizer,
+    setUpIconPacks,
+    setUpHomeIconPicker,
+    setUpTitlebarPeek,
+    setUpStyleReset,
+    setUpIdleRows,
   ]);
 }

@@ -9,8 +9,10 @@ import { readPixels } from './cover/picture';
 import { accentOfHue, setUpColourSettings } from './settings/colour-settings';
 import { applyUiOpacity, setUiAlpha } from './settings/opacity';
 import { updateThemeFromState } from './theme';
+import { smoothThemeSwap } from './theme-fade';
 
 vi.mock('./cover/picture', () => ({ readPixels: vi.fn() }));
+vi.mock('./theme-fade', () => ({ smoothThemeSwap: vi.fn((swap: () => void) => swap()) }));
 
 const track = {
   id: '1',
@@ -53,6 +55,9 @@ beforeEach(() => {
     <button class="theme-mode-btn" data-theme-mode="dark"></button>
     <button class="theme-mode-btn" data-theme-mode="auto"></button>
     <button class="theme-swatch" data-accent="#F5B83D"></button>
+    <input id="settings-custom-color-input" type="color" />
+    <button id="btn-intensity-bg"></button>
+    <div id="palette-style-menu"><button data-value="vibrant">Vibrant</button></div>
     ${['theme-hue', 'theme-intensity', 'theme-brightness', 'ui-alpha']
       .map((name) => `<input id="slider-${name}" type="range" min="0" max="360" value="20" />`)
       .join('')}`;
@@ -71,6 +76,43 @@ test('own colours need the right; light, dark and the sliders are free', () => {
   move('theme-intensity', 0);
   expect([stored('theme_mode'), stored('theme_intensity')]).toEqual(['light', '0']);
   expect(document.body.className).toContain('intensity-zero');
+});
+
+function pickColour(type: string): void {
+  const well = document.getElementById('settings-custom-color-input') as HTMLInputElement;
+  well.value = '#123456';
+  well.dispatchEvent(new Event(type));
+}
+
+test.each([
+  ['a swatch', 'theme_accent', () => press('.theme-swatch')],
+  ['the colour well, dragged', 'theme_accent', () => pickColour('input')],
+  ['the colour well, closed', 'theme_accent', () => pickColour('change')],
+  ['the hue', 'theme_accent', () => move('theme-hue', 120)],
+  ['the automatic mode', 'theme_mode', () => press('[data-theme-mode="auto"]')],
+  ['a palette style', 'palette_style', () => press('[data-value="vibrant"]')],
+  ['the tinted background', 'adv_intensity_bg', () => press('#btn-intensity-bg')],
+])('%s is stored only with the right', (_, key, use) => {
+  open({}, false);
+  use();
+  expect(stored(key)).toBeNull();
+  open({});
+  use();
+  expect(stored(key)).not.toBeNull();
+});
+
+test.each<Record<string, string>>([
+  { theme_accent: '#F28B82' },
+  { palette_style: 'vibrant' },
+  { adv_intensity_bg: 'true' },
+])('%j is painted only with the right', (look) => {
+  const colours = () => [primary(), variable('--md-sys-color-background-solid')];
+  open({}, false);
+  const plain = colours();
+  open(look, false);
+  expect(colours()).toEqual(plain);
+  open(look);
+  expect(colours()).not.toEqual(plain);
 });
 
 test('an automatic look without its right leaves the sliders working', () => {
@@ -120,11 +162,17 @@ test('the page follows the cover, but not one that comes too late', async () => 
   open({ theme_mode: 'auto' });
   await vi.waitFor(() => expect(localStorage.getItem('selvo_music_look_now')).toContain('#c81428'));
 
+  // The listener chooses a look between the call for the fade and its beginning.
+  vi.mocked(readPixels).mockResolvedValue(red.map((value, index) => (index % 4 === 2 ? 250 : value)));
+  const fadeAsked = new Promise<() => void>((asked) =>
+    vi.mocked(smoothThemeSwap).mockImplementationOnce(asked),
+  );
   m3cSetImage('https://covers.test/late.jpg');
   updateThemeFromState();
+  const beginFade = await fadeAsked;
   press('[data-theme-mode="light"]');
   const chosen = primary();
-  await new Promise((done) => setTimeout(done));
+  beginFade();
   expect(primary()).toBe(chosen);
 });
 

@@ -4,7 +4,7 @@ import { SELVO_CONFIG } from '../../shared/config';
 import { showToast } from './toasts';
 
 /** Whether the account may use a feature; says so itself where it may not. Without accounts everybody may. */
-export function vipAllows(_feature: 'music.import' | 'music.download'): boolean {
+export function vipAllows(_feature: 'music.import' | 'music.download' | 'android.icon'): boolean {
   return true;
 }
 

@@ -31,7 +31,7 @@ const requests: PaletteRequest[] = ['light', 'dark'].flatMap((mode) =>
 /** The least contrast of all texts with what they stand on, and where it is. */
 function worstText(request: PaletteRequest, behind?: string): [contrast: number, where: string] {
   const colours = palette(request);
-  const { tokens, faint } = makeReadable(colours, behind);
+  const { tokens, primaryText, faint } = makeReadable(colours, behind);
   const button = computeButtonColors(tokens.primary, colours.mode, colours.mono);
   const ink = tokens['on-surface'];
   const quiet = tokens['on-surface-variant'];
@@ -43,7 +43,7 @@ function worstText(request: PaletteRequest, behind?: string): [contrast: number,
   const plates = [tokens.background, tokens['surface-container'], tokens['surface-container-high']];
   if (behind) plates.push(behind);
   for (const plate of plates) {
-    found.push([contrastOf(tokens.primary, plate), `accent on ${plate}`]);
+    found.push([contrastOf(primaryText, plate), `accent on ${plate}`]);
     found.push([contrastOf(tokens.error, plate), `error on ${plate}`]);
     for (const ground of [plate, mixHex(plate, ink, 0.09)]) {
       found.push([contrastOf(ink, ground), `text on ${ground}`]);
@@ -75,4 +75,11 @@ test('a palette that reads well stays as it is', () => {
     const colours = palette({ accent: '#8b5cf6', mode });
     expect(makeReadable(colours).tokens).toEqual(colours.tokens);
   }
+});
+
+test('amber on a light page darkens as text, and stays amber as a fill', () => {
+  const colours = palette({ accent: '#F5B83D', mode: 'light' });
+  const { tokens, primaryText } = makeReadable(colours);
+  expect(tokens.primary).toBe(colours.tokens.primary);
+  expect(primaryText).not.toBe(tokens.primary);
 });

@@ -10,6 +10,8 @@ export const READABLE = 4.5;
 
 export interface ReadablePalette {
   tokens: Record<TokenName, string>;
+  /** The accent for texts and icons. What is filled with it keeps the palette's own. */
+  primaryText: string;
   /** How much of the quiet text's colour the quietest text keeps, in percent. */
   faint: number;
 }
@@ -47,9 +49,15 @@ export function makeReadable(palette: ThemePalette, behind?: string): ReadablePa
     tokens[name] = awayFrom(grounds, tokens[name], far);
   }
   tokens.error = awayFrom(plates, tokens.error, far);
+  tokens['on-primary'] = awayFrom([tokens.primary], tokens['on-primary'], oppositeOf(tokens.primary));
   // The accent marks what is on, by text and by icons; on a touched plate a mark beside it tells as much.
-  tokens.primary = awayFrom([...plates, tokens['on-primary']], tokens.primary, far);
-  return { tokens, faint: faintest(grounds, tokens['on-surface-variant']) };
+  const primaryText = awayFrom(plates, tokens.primary, far);
+  return { tokens, primaryText, faint: faintest(grounds, tokens['on-surface-variant']) };
+}
+
+function oppositeOf(fill: string): string {
+  const luminance = relLuminance(fill);
+  return contrastRatio(luminance, 1) >= READABLE ? '#ffffff' : '#000000';
 }
 
 /** The colour itself where it reads on every ground, else the nearest one on the way to black or white. */

@@ -50,11 +50,6 @@ export function setUpEffectSwitches(): void {
       REACTIONS[name]?.(wanted);
     });
   }
-  // Without the coloured spots these two have nothing to change.
-  if (getAdv('mesh_gradient', false)) return;
-  for (const button of buttons) {
-    if (button.dataset.adv?.startsWith('mesh_')) button.closest('.setting-item')?.classList.add('hidden');
-  }
 }
 
 function isOn(name: string): boolean {

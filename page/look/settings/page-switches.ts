@@ -5,6 +5,7 @@ import { byId } from '../../shell/elements';
 import { refreshStacks, updateNavIndicator } from '../../shell/layout/rail';
 import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
+import { hideTitlebar } from '../personal/titlebar-peek';
 
 interface PageSwitch {
   button: string;
@@ -33,6 +34,13 @@ const SWITCHES: PageSwitch[] = [
     key: 'plovik_no_hand_cursor',
     stored: DIGITS,
     show: mark('no-hand-cursor'),
+  },
+  {
+    button: 'btn-hide-titlebar',
+    key: 'plovik_hide_titlebar',
+    stored: DIGITS,
+    offAtFirst: true,
+    show: hideTitlebar,
   },
   {
     button: 'btn-wavy-progress',

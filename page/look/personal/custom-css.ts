@@ -1,0 +1,49 @@
+/** A profile's own style sheet, and the keys that take it away when it has made the page unusable. */
+
+import { refreshCachedThemeColors } from '../../player/sound/drawing/canvas-colours';
+import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
+
+const KEY = 'plovik_custom_css';
+const BACKUP_KEY = 'plovik_custom_css_backup';
+
+function storedSheet(): string | null {
+  const sheet = localStorage.getItem(KEY);
+  return sheet?.trim() ? sheet : null;
+}
+
+/** After every other sheet of the page, so that it wins over rules of equal weight. */
+export function applyCustomStyles(): void {
+  for (const old of document.querySelectorAll('style[data-plovik-custom]')) old.remove();
+  const sheet = storedSheet();
+  if (sheet) {
+    const style = document.createElement('style');
+    style.dataset.plovikCustom = 'user';
+    style.textContent = sheet;
+    document.head.append(style);
+  }
+  refreshCachedThemeColors();
+}
+
+function resetCustomStyling(): void {
+  const sheet = storedSheet();
+  if (sheet) localStorage.setItem(BACKUP_KEY, sheet);
+  localStorage.removeItem(KEY);
+  applyCustomStyles();
+  showToast(Tm('Custom CSS, themes and plugins reset (Ctrl+Shift+R)'));
+}
+
+/** Before the page's other keys are wired. */
+export function setUpStyleReset(): void {
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      const { code, ctrlKey, metaKey, shiftKey, altKey } = event;
+      if (code !== 'KeyR' || !(ctrlKey || metaKey) || !shiftKey || altKey) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      resetCustomStyling();
+    },
+    true,
+  );
+}

@@ -1,0 +1,31 @@
+/** The hidden title bar comes out while the pointer is at the window's top edge, or on the bar itself. */
+
+import { byId } from '../../shell/elements';
+
+const STAYS_MS = 350;
+
+export function hideTitlebar(isHidden: boolean): void {
+  document.body.classList.toggle('hide-titlebar', isHidden);
+  if (!isHidden) document.body.classList.remove('titlebar-peek');
+}
+
+export function setUpTitlebarPeek(): void {
+  const bar = byId('titlebar');
+  if (!bar) return;
+  const zone = document.createElement('div');
+  zone.id = 'titlebar-reveal-zone';
+  document.body.append(zone);
+
+  const { classList } = document.body;
+  let timer = 0;
+  for (const part of [zone, bar]) {
+    part.addEventListener('pointerenter', () => {
+      clearTimeout(timer);
+      if (classList.contains('hide-titlebar')) classList.add('titlebar-peek');
+    });
+    part.addEventListener('pointerleave', () => {
+      clearTimeout(timer);
+      timer = window.setTimeout(() => classList.toggle('titlebar-peek', false), STAYS_MS);
+    });
+  }
+}

@@ -1,0 +1,72 @@
+/** A setting that another one keeps from having any effect says so. It can still be set for later. */
+
+import { getAdv } from '../../shell/base';
+import { byId } from '../../shell/elements';
+import { on } from '../../shell/events';
+import { whenShown } from '../../shell/layout/views';
+import { Tm } from '../../shell/words';
+import { followsCover } from '../theme';
+import { reducesMotion } from './reduced-motion';
+
+/** Answers what stands in the way, if anything does. */
+type Obstacle = () => string | false;
+
+const has = (name: string) => document.body.classList.contains(name);
+
+const perf: Obstacle = () => has('perf') && Tm('Off in performance mode');
+const frameCap: Obstacle = () => has('perf') && Tm('Limited in performance mode');
+const stillness: Obstacle = () => reducesMotion() && Tm('Off while motion is reduced');
+const ownColours: Obstacle = () => !followsCover() && Tm('Needs Auto (album)');
+const coverColours: Obstacle = () => followsCover() && Tm('Set by the cover');
+const noCover: Obstacle = () => !getAdv('cover_bg') && Tm('Needs the cover background');
+const noMesh: Obstacle = () => !getAdv('mesh_gradient', false) && Tm('No mesh background is on');
+const noWave: Obstacle = () => has('bar-wave-off') && Tm('Needs the wave visualizer');
+const compactWave: Obstacle = () => !has('bar-viz-behind') && Tm('Needs Behind bar');
+const noCarousel: Obstacle = () => has('home-rows') && Tm('Needs the SELVO home layout');
+const noEngines: Obstacle = () =>
+  Boolean(byId('btn-hide-engine')?.classList.contains('active')) && Tm('The buttons are hidden');
+
+/** By a control of the row. The first obstacle is the one that is named. */
+const ROWS: Record<string, Obstacle[]> = {
+  '#slider-theme-intensity': [coverColours],
+  '#slider-theme-brightness': [coverColours],
+  '[data-adv="glass_blur"]': [perf],
+  '#slider-glass-blur': [perf],
+  '#slider-bg-opacity': [perf],
+  '#slider-bg-blur': [perf],
+  '[data-adv="cover_bg"]': [perf, ownColours],
+  '#slider-cover-bg-brightness': [perf, ownColours, noCover],
+  '[data-adv="mesh_follow_intensity"]': [noMesh],
+  '[data-adv="mesh_cover_color"]': [noMesh, ownColours],
+  '#btn-compact-engine': [noEngines],
+  '#btn-wavy-progress': [perf],
+  '#btn-bar-wave': [perf, stillness],
+  '#bar-viz-pos-group': [perf, stillness, noWave],
+  '#slider-bar-viz-opacity': [perf, stillness, noWave, compactWave],
+  '#btn-viz-connected': [perf, stillness],
+  '#toggle-m3-cover': [perf],
+  '[data-adv="my_wave_ambient"]': [noCarousel],
+  '[data-adv="blur_fx"]': [perf],
+  '.fps-btn': [frameCap],
+};
+
+function markIdleRows(): void {
+  for (const [control, obstacles] of Object.entries(ROWS)) {
+    const name = document.querySelector(control)?.closest('.setting-item')?.querySelector('.setting-name');
+    const reason = obstacles.map((obstacle) => obstacle()).find(Boolean);
+    if (reason) name?.setAttribute('data-idle', reason);
+    else name?.removeAttribute('data-idle');
+  }
+}
+
+export function setUpIdleRows(): void {
+  const view = byId('view-settings');
+  const follow = () => {
+    if (view?.classList.contains('active')) markIdleRows();
+  };
+  whenShown('settings', markIdleRows);
+  for (const type of ['click', 'change']) view?.addEventListener(type, follow);
+  on('plovik:i18n', follow);
+  // The battery turns performance mode on without anybody pressing anything.
+  new MutationObserver(follow).observe(document.body, { attributeFilter: ['class'] });
+}

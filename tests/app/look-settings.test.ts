@@ -1,0 +1,153 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { inWorld } from '../world/control';
+import { Application } from './application';
+import { Eye } from './eye';
+import { openInFullLook } from './looks';
+
+describe.skipIf(!inWorld)('the settings of the look', () => {
+  let app: Application;
+  let page: Page;
+
+  async function open(category: string): Promise<void> {
+    await page.locator('#nav-settings').click();
+    await page.locator(`.settings-nav-btn[data-cat="${category}"]`).click();
+  }
+
+  async function startAgain(): Promise<void> {
+    await page.reload();
+    await page.waitForFunction(() => window.PlovikCore);
+  }
+
+  const store = (key: string, value: string) =>
+    page.evaluate(([name = '', text = '']) => localStorage.setItem(name, text), [key, value]);
+  const stored = (key: string) => page.evaluate((name) => localStorage.getItem(name), key);
+  const whyIdle = (control: string) =>
+    page.locator(`.setting-item:has(${control}) .setting-name`).getAttribute('data-idle');
+
+  beforeAll(async () => {
+    app = await Application.launch();
+    page = await openInFullLook(app);
+    await page.clock.setFixedTime('2027-12-24T12:00Z');
+    await startAgain();
+  });
+  afterAll(() => app?.close());
+
+  test('the mark is dressed for Christmas', async () => {
+    await page.locator('.logo-star .season-hat').waitFor();
+  });
+
+  test('a ready-made look paints the page, and loses its mark to a colour of one’s own', async () => {
+    await open('theme');
+    await page.locator('[data-preset="blanc"]').click();
+    await page.locator('body.theme-light.intensity-zero [data-preset="blanc"].active').waitFor();
+    await page.locator('[data-preset="lagon"]').click();
+    await page.locator('body.theme-dark:not(.intensity-zero) [data-preset="lagon"].active').waitFor();
+    await page.locator('.theme-swatch[title="Amber"]').click();
+    expect(await page.locator('.look.active').count()).toBe(0);
+  });
+
+  test('a row without effect says why, until it has one', async () => {
+    expect(await whyIdle('[data-adv="cover_bg"]')).toBe('Needs Auto (album)');
+    await page.locator('[data-theme-mode="auto"]').click();
+    expect(await whyIdle('[data-adv="cover_bg"]')).toBeNull();
+    await page.locator('[data-theme-mode="light"]').click();
+  });
+
+  test('the Home button wears a picture', async () => {
+    await page.locator('[data-home-icon="plovik"]').click();
+    await page.locator('#nav-home-app-icon').waitFor();
+    await page.locator('[data-home-icon="classic"]').click();
+    await page.locator('#nav-discover svg').waitFor();
+  });
+
+  test('each icon pack draws fourteen icons anew, and moves nothing', async () => {
+    const icons = () =>
+      page.locator('#sidebar use, #playbar use').evaluateAll((uses) =>
+        uses.map((use) => ({
+          drawing: document.querySelector(use.getAttribute('href') ?? '')?.innerHTML,
+          place: JSON.stringify(use.parentElement?.getBoundingClientRect()),
+        })),
+      );
+    await open('interface');
+    const own = await icons();
+    for (const pack of ['sf', 'lucide', 'solar', 'material']) {
+      await page.locator('#icon-pack-trigger').click();
+      await page.locator(`#icon-pack-menu [data-value="${pack}"]`).click();
+      const now = await icons();
+      const changed = now.filter(({ drawing }, index) => drawing && drawing !== own[index]?.drawing);
+      expect(changed).toHaveLength(pack === 'material' ? 0 : 14);
+      expect(now.map(({ place }) => place)).toEqual(own.map(({ place }) => place));
+    }
+  });
+
+  test('the hidden title bar comes out at the top edge, and the navigation stays', async () => {
+    await page.locator('#btn-hide-titlebar').click();
+    const top = async () => (await page.locator('#titlebar').boundingBox())?.y;
+    await expect.poll(top, { timeout: 10_000 }).toBeLessThan(-50);
+    await expect.poll(() => new Eye(page).misplaced(), { timeout: 10_000 }).toEqual([]);
+    await page.mouse.move(700, 2);
+    await expect.poll(top, { timeout: 10_000 }).toBe(0);
+    await page.mouse.move(700, 400);
+    await expect.poll(top, { timeout: 10_000 }).toBeLessThan(-50);
+  });
+
+  test('the spectrum moves from behind the bar to its side', async () => {
+    await page.locator('#slider-bar-viz-opacity').fill('50');
+    const backdrop = page.locator('#playbar-bg-visualizer');
+    expect(await backdrop.evaluate((canvas) => getComputedStyle(canvas).opacity)).toBe('0.275');
+    await page.locator('[data-viz-pos="mini"]').click();
+    await page.locator('#visualizer-canvas').waitFor();
+    expect(await backdrop.isVisible()).toBe(false);
+  });
+
+  test('every switch, slider and choice is as it was left after a new start', async () => {
+    const sections = page.locator(
+      'section:is([data-cat="theme"], [data-cat="interface"], [data-cat="advanced"])',
+    );
+    // The slow phone sets the others itself, and the page's scale would mislead the mouse.
+    const switches = sections.locator('.setting-item:not(.hidden) .effect-switch-btn:not(#btn-slow-phone)');
+    const sliders = sections.locator('input[type="range"]:not(#settings-slider-scale)');
+    const read = () =>
+      switches
+        .or(sliders)
+        .or(sections.locator('.segmented button'))
+        .evaluateAll((controls) =>
+          controls.map((control) => {
+            const value = control instanceof HTMLInputElement ? control.value : control.matches('.active');
+            return `${control.id || control.dataset.adv || control.textContent}: ${value}`;
+          }),
+        );
+    const unmoved = await switches.evaluateAll((buttons: HTMLElement[]) =>
+      buttons.flatMap((button) => {
+        const was = button.matches('.active');
+        button.click();
+        return was === button.matches('.active') ? [button.outerHTML] : [];
+      }),
+    );
+    expect(unmoved).toEqual([]);
+    await sliders.evaluateAll((all: HTMLInputElement[]) => {
+      for (const slider of all.filter((one) => !one.disabled && !one.closest('[data-later]'))) {
+        slider.stepDown(2);
+        for (const type of ['input', 'change']) slider.dispatchEvent(new Event(type));
+      }
+    });
+    const left = await read();
+    await startAgain();
+    await expect.poll(read, { timeout: 10_000 }).toEqual(left);
+  });
+
+  test('Ctrl+Shift+R takes away a style sheet that hides the page, and keeps a copy', async () => {
+    const sheet = 'body { display: none !important }';
+    await store('plovik_custom_css', sheet);
+    await startAgain();
+    expect(await page.locator('#playbar').isVisible()).toBe(false);
+    await page.keyboard.press('Control+Shift+R');
+    await page.getByText('Custom CSS, themes and plugins reset').waitFor();
+    await page.keyboard.press('Control+Shift+R');
+    expect([await stored('plovik_custom_css'), await stored('plovik_custom_css_backup')]).toEqual([
+      null,
+      sheet,
+    ]);
+  });
+});
