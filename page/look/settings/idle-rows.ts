@@ -4,7 +4,7 @@ import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
-import { Tm } from '../../shell/words';
+import { T } from '../../shell/words';
 import { followsCover } from '../theme';
 import { reducesMotion } from './reduced-motion';
 
@@ -13,18 +13,18 @@ type Obstacle = () => string | false;
 
 const has = (name: string) => document.body.classList.contains(name);
 
-const perf: Obstacle = () => has('perf') && Tm('Off in performance mode');
-const frameCap: Obstacle = () => has('perf') && Tm('Limited in performance mode');
-const stillness: Obstacle = () => reducesMotion() && Tm('Off while motion is reduced');
-const ownColours: Obstacle = () => !followsCover() && Tm('Needs Auto (album)');
-const coverColours: Obstacle = () => followsCover() && Tm('Set by the cover');
-const noCover: Obstacle = () => !getAdv('cover_bg') && Tm('Needs the cover background');
-const noMesh: Obstacle = () => !getAdv('mesh_gradient', false) && Tm('No mesh background is on');
-const noWave: Obstacle = () => has('bar-wave-off') && Tm('Needs the wave visualizer');
-const compactWave: Obstacle = () => !has('bar-viz-behind') && Tm('Needs Behind bar');
-const noCarousel: Obstacle = () => has('home-rows') && Tm('Needs the SELVO home layout');
+const perf: Obstacle = () => has('perf') && T('Off in performance mode');
+const frameCap: Obstacle = () => has('perf') && T('Limited in performance mode');
+const stillness: Obstacle = () => reducesMotion() && T('Off while motion is reduced');
+const ownColours: Obstacle = () => !followsCover() && T('Needs Auto (album)');
+const coverColours: Obstacle = () => followsCover() && T('Set by the cover');
+const noCover: Obstacle = () => !getAdv('cover_bg') && T('Needs the cover background');
+const noMesh: Obstacle = () => !getAdv('mesh_gradient', false) && T('No mesh background is on');
+const noWave: Obstacle = () => has('bar-wave-off') && T('Needs the wave visualizer');
+const compactWave: Obstacle = () => !has('bar-viz-behind') && T('Needs Behind bar');
+const noCarousel: Obstacle = () => has('home-rows') && T('Needs the SELVO home layout');
 const noEngines: Obstacle = () =>
-  Boolean(byId('btn-hide-engine')?.classList.contains('active')) && Tm('The buttons are hidden');
+  Boolean(byId('btn-hide-engine')?.classList.contains('active')) && T('The buttons are hidden');
 
 /** By a control of the row. The first obstacle is the one that is named. */
 const ROWS: Record<string, Obstacle[]> = {
