@@ -27,7 +27,7 @@ const LETTERS: Record<string, () => void> = {
   h: () => el.btnShuffle?.click(),
   r: () => el.btnRepeat?.click(),
   l: () => el.btnToggleLyricsPanel?.click(),
-  f: openTvKaraoke,
+  f: openKaraoke,
   p: () => void toggleMiniWindow(),
 };
 
@@ -112,6 +112,12 @@ function actionOf(event: KeyboardEvent, typing: boolean): (() => void) | undefin
 
 function stopTabbing(): void {
   isTabbing = false;
+}
+
+/** The view puts the focus on its close button, which Tab didn't lead to: Space pauses. */
+function openKaraoke(): void {
+  if (!state.isTvKaraokeOpen) stopTabbing();
+  openTvKaraoke();
 }
 
 function focusSearch(): void {

@@ -1,11 +1,10 @@
 /** Lyrics as text: a line is its words, with "[1:15.50]" before them where it has a time. */
 
-import { parseEnhancedLrcWords } from '../../shared/lyrics/timed-words';
+import { parseEnhancedLrcWords, WORD_TAG } from '../../shared/lyrics/timed-words';
 import type { LyricLine } from '../shell/records';
 import { LAST_LINE_S, UNTIMED } from './line-times';
 
 const TIMED_LINE = /\[(\d+):(\d+(?:\.\d+)?)\](.*)/s;
-const WORD_TAGS = /<\d+:\d+(?:\.\d+)?>/g;
 
 export function parseLrc(lyrics: string): LyricLine[] {
   return lyrics
@@ -21,7 +20,7 @@ function parseLine(row: string): LyricLine {
   const text = rest.trim();
   const words = parseEnhancedLrcWords(text, time + LAST_LINE_S);
   if (!words?.length) return { time, text };
-  return { time, text: text.replace(WORD_TAGS, '').replace(/\s+/g, ' ').trim(), words };
+  return { time, text: text.replace(WORD_TAG, '').replace(/\s+/g, ' ').trim(), words };
 }
 
 export function lrcStamp(time: number): string {

@@ -7,6 +7,7 @@ import { whenReloaded } from '../shell/storage/reload';
 import { I18N } from '../shell/words';
 import { reloadLyrics } from './load';
 import { getLyricsEase, getLyricsGradientTightness, getLyricsSpeed, isWordMode, KEYS } from './preferences';
+import { showSlider } from './show-slider';
 import { renderMiniLyrics } from './view/mini';
 import { renderLyricsView } from './view/view';
 import { fetchAndUpgradeWords } from './word-times';
@@ -54,14 +55,8 @@ function applyLyricsMotion(): void {
   style.setProperty('--lyric-ease', getLyricsEase().css);
   style.setProperty('--lyric-duration', `${(LIGHTING_S / speed).toFixed(2)}s`);
   style.setProperty('--lyric-fw', `${tightness}%`);
-  showSlider('lyrics-speed', Math.round(speed * 10), `${speed.toFixed(1)}x`);
-  showSlider('lyrics-tightness', tightness, `${tightness}%`);
-}
-
-function showSlider(name: string, value: number, label: string): void {
-  const slider = byId(`slider-${name}`);
-  if (slider instanceof HTMLInputElement) slider.value = String(value);
-  byId(`val-${name}`)?.replaceChildren(label);
+  showSlider('slider-lyrics-speed', 'val-lyrics-speed', Math.round(speed * 10), `${speed.toFixed(1)}x`);
+  showSlider('slider-lyrics-tightness', 'val-lyrics-tightness', tightness, `${tightness}%`);
 }
 
 function storeSlider(name: string, keys: string[], toStored: (value: number) => number): void {

@@ -93,7 +93,6 @@ export interface State extends SoundState {
   currentTranslations: (string | null)[] | null;
   isTvKaraokeOpen: boolean;
   screenLock: WakeLockSentinel | null;
-  screenLockAsking: boolean;
 
   // Look
   /** Percent. */
@@ -259,7 +258,6 @@ function blankState(): OwnState {
     currentTranslations: null,
     isTvKaraokeOpen: false,
     screenLock: null,
-    screenLockAsking: false,
 
     uiScale: 100,
     themeMode: 'dark',

@@ -16,7 +16,7 @@ export interface WordTimedLine {
   words: TimedWord[];
 }
 
-const WORD_TAG = /<(\d+):(\d+(?:\.\d+)?)>/g;
+export const WORD_TAG = /<(\d+):(\d+(?:\.\d+)?)>/g;
 
 /** The words of an LRC line that times each of them, "<00:09.00>Low <00:09.40>water"; null for any other. */
 export function parseEnhancedLrcWords(lineStr: string, lineEnd: number): TimedWord[] | null {

@@ -2,6 +2,7 @@
 
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { isTvkPanelOpen } from './panel';
 
 const IDLE_MS = 3000;
 
@@ -11,7 +12,7 @@ export function resetTvIdleTimer(): void {
   stopTvIdleTimer();
   if (!state.isTvKaraokeOpen) return;
   tvIdleTimer = window.setTimeout(() => {
-    if (!document.querySelector('#tvk-panel.open')) el.tvKaraoke?.classList.add('tv-idle');
+    if (!isTvkPanelOpen()) el.tvKaraoke?.classList.add('tv-idle');
   }, IDLE_MS);
 }
 

@@ -7,9 +7,9 @@ import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
 import { markOption } from '../../shell/widgets/dropdown';
 import { T } from '../../shell/words';
+import { showSlider } from '../show-slider';
 import { resyncLyrics } from '../view/highlight';
 import { closeFontMenu } from './panel';
-import { showSlider } from './show-slider';
 import {
   animationOf,
   fontStackOf,
@@ -85,7 +85,7 @@ function applyTvk(settings: TvkSettings): void {
 
 function syncTvkUI(settings: TvkSettings): void {
   for (const { field, unit } of SLIDERS)
-    showSlider(`tvk-${field}`, `val-tvk-${field}`, settings[field], unit);
+    showSlider(`tvk-${field}`, `val-tvk-${field}`, settings[field], `${settings[field]}${unit}`);
   for (const field of BUTTON_ROWS) {
     for (const button of buttonsOf(field)) markChosen(button, button.dataset[field] === settings[field]);
   }

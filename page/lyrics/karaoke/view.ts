@@ -1,8 +1,7 @@
 /** The whole window for one song. It has no lyrics of its own: the drawer's list moves in, and back. */
 
 import { trackDuration } from '../../player/controls/scrubber';
-import { showStage } from '../../player/sound/drawing/visualizers';
-import { wakeRenderLoop } from '../../player/sound/render-loop';
+import { showStage } from '../../player/sound/drawing/canvases';
 import { currentPosition } from '../../player/stream/place';
 import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
@@ -60,7 +59,6 @@ function show(isOpen: boolean): void {
   syncWakeLock();
   syncTvkAmbientPlayback();
   showStage(isOpen);
-  wakeRenderLoop();
   resyncLyricsAfter(RESYNCS_MS);
 }
 

@@ -4,7 +4,7 @@ import { clamp } from '../../look/colours/colour';
 import { readWhole } from '../../shell/base';
 import { byId, el } from '../../shell/elements';
 import { whenReloaded } from '../../shell/storage/reload';
-import { showSlider } from './show-slider';
+import { showSlider } from '../show-slider';
 
 interface Switch {
   key: string;
@@ -106,7 +106,8 @@ function show(): void {
     for (const id of setting.buttons) byId(id)?.classList.toggle('active', isOn(setting));
   }
   for (const setting of SLIDERS) {
-    for (const [slider, label] of setting.sliders) showSlider(slider, label, percentOf(setting), '%');
+    const percent = percentOf(setting);
+    for (const [slider, label] of setting.sliders) showSlider(slider, label, percent, `${percent}%`);
   }
   const view = el.tvKaraoke;
   view?.classList.toggle('no-tvk-visualizer', !isOn(WITHOUT_LYRICS));

@@ -60,7 +60,7 @@ function highlight(list: HTMLElement, sung: Sung | null): void {
       const scroll = state.forceSnapLyrics ? snapLyricsScroll : animateLyricsScroll;
       scroll(list, line ? getLyricTargetScroll(line, list) : 0);
     }
-    markLines(list, index);
+    markLines(list, index, state.forceSnapLyrics ? -1 : state.lastActiveLyricIdx);
     state.forceSnapLyrics = false;
     state.lastActiveLyricIdx = index;
   }
@@ -70,13 +70,17 @@ function highlight(list: HTMLElement, sung: Sung | null): void {
   else markSungWord(line, sung);
 }
 
-function markLines(list: HTMLElement, active: number): void {
-  list.querySelectorAll<HTMLElement>('.lyric-line').forEach(({ classList, style }, index) => {
+/** From one lit line to another only the lines around them change; from or to none, all do. */
+function markLines({ children }: HTMLElement, active: number, before: number): void {
+  const reach = active < 0 || before < 0 ? children.length : FARTHEST;
+  const end = Math.min(children.length, Math.max(active, before) + reach + 1);
+  for (let index = Math.max(0, Math.min(active, before) - reach); index < end; index++) {
+    const { classList, style } = children[index] as HTMLElement;
     classList.toggle('active', index === active);
     classList.toggle('sung', index < active);
     const distance = String(active < 0 ? 0 : Math.min(FARTHEST, Math.abs(index - active)));
     if (style.getPropertyValue('--dist') !== distance) style.setProperty('--dist', distance);
-  });
+  }
 }
 
 /** For the terminal companion. */
@@ -86,7 +90,8 @@ function reportSungWord(sung: Sung): void {
   const key = `${sung.index}-${wordIndex}`;
   if (key === state.lastBroadcastStateKey) return;
   state.lastBroadcastStateKey = key;
-  sendStateToServer(words[wordIndex] ?? '', wordIndex, sung.index);
+  // Starting a request costs more than the rest of the frame, which shouldn't wait for it.
+  setTimeout(() => sendStateToServer(words[wordIndex] ?? '', wordIndex, sung.index));
 }
 
 export function setUpHighlight(list: HTMLElement): void {

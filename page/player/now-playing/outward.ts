@@ -30,8 +30,8 @@ export function sendStateToServer(word = '', wordIndex = -1, lineIndex = -1): vo
   if (!track) return;
   const { title, artist } = track;
   const body = { title, artist, isPlaying: state.isPlaying, word, wordIndex, lineIndex };
-  // The next change is told anyway. The last one, as the page goes, must outlive it.
-  void api('POST /api/state', { body, keepalive: true }).catch(() => {});
+  // The next change is told anyway. The last one, as the page goes, must outlive it; a word need not.
+  void api('POST /api/state', { body, keepalive: lineIndex < 0 }).catch(() => {});
 }
 
 export function updateMediaSession(): void {

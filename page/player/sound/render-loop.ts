@@ -9,6 +9,7 @@ import { state } from '../../shell/state';
 import { isDraggingScrubber, trackDuration } from '../controls/scrubber';
 import { currentPosition } from '../stream/place';
 import { drawProgressBar, resetProgressBar } from './drawing/progress-bar';
+import { resetStageBars } from './drawing/stage-bars';
 import { showTimes } from './drawing/times';
 import { drawVisualizers } from './drawing/visualizers';
 import { audioEngine } from './engine';
@@ -45,9 +46,10 @@ export function stopRenderLoop(): void {
   audioEngine.setAnalyserEnabled(false);
 }
 
-/** A new song starts with an empty progress bar. */
+/** A new song starts with an empty progress bar, and a silent stage. */
 export function resetProgress(): void {
   resetProgressBar();
+  resetStageBars();
   wakeRenderLoop();
 }
 

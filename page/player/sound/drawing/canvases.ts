@@ -19,9 +19,17 @@ type Name = keyof typeof CANVASES;
 
 const surfaces = new Map<Name, Surface>();
 
+let isStageOpen = false;
+
+/** While a stage covers the player bar, nothing is drawn in the bar. */
+export function showStage(isOpen: boolean): void {
+  isStageOpen = isOpen;
+  wakeRenderLoop();
+}
+
 /** None while its canvas isn't on show. */
 export function surfaceOf(name: Name): Surface | undefined {
-  const surface = surfaces.get(name);
+  const surface = isStageOpen === (name === 'stage') ? surfaces.get(name) : undefined;
   return surface?.width ? surface : undefined;
 }
 

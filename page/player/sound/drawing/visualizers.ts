@@ -5,12 +5,14 @@ import { audioEngine } from '../engine';
 import { canvasColours } from './canvas-colours';
 import { surfaceOf } from './canvases';
 import { drawConnectedLiquidWave } from './liquid-wave';
+import { nextStageHeights, STAGE_BARS, STAGE_FLOOR } from './stage-bars';
 import { standsStill } from './still';
 import type { Surface } from './surface';
 
 const SETTINGS_MS = 1000;
 /** Of its height, a bar keeps this much from frame to frame when the music has stopped. */
 const SETTLE = 0.85;
+const BACKDROP_FLOOR = 3;
 
 const levels = new Uint8Array(64);
 /** Heights drawn last; empty when there is nothing left to see. */
@@ -18,26 +20,19 @@ let backdropHeights: number[] = [];
 let stageHeights: number[] = [];
 let settings = { smooth: 0, sens: 1, isConnected: false, readAt: Number.NEGATIVE_INFINITY };
 
-let isStageOpen = false;
-
-/** While a stage covers the player bar, the spectrum is drawn there instead. */
-export function showStage(isOpen: boolean): void {
-  isStageOpen = isOpen;
-}
-
 /** Answers whether anything moves: music that stopped leaves bars that sink. */
 export function drawVisualizers(now: number): boolean {
-  if (now - settings.readAt > SETTINGS_MS) settings = { ...vizSettings(), readAt: now };
   const small = surfaceOf('small');
-  const backdrop = isStageOpen ? undefined : surfaceOf('backdrop');
-  const stage = isStageOpen ? surfaceOf('stage') : undefined;
+  const backdrop = surfaceOf('backdrop');
+  const stage = surfaceOf('stage');
+  // The stage is watched while its settings are changed.
+  if (stage || now - settings.readAt > SETTINGS_MS) settings = { ...vizSettings(), readAt: now };
   if (standsStill() || !(small || backdrop || stage)) {
     audioEngine.setAnalyserEnabled(false);
     for (const surface of [small, backdrop, stage]) surface?.clear();
     return false;
   }
   if (state.isPlaying) audioEngine.getFrequencyData(levels);
-  else levels.fill(0);
   if (small) drawSmall(small);
   if (backdrop) drawBackdrop(backdrop);
   else backdropHeights = [];
@@ -71,7 +66,7 @@ function drawSmall(surface: Surface): void {
 function drawBackdrop(surface: Surface): void {
   const { context: c, width, height } = surface;
   const ceiling = Math.round(0.42 * height);
-  backdropHeights = nextHeights(backdropHeights, 26, { floor: 3, range: ceiling - 3, power: 1.25 });
+  backdropHeights = state.isPlaying ? nextBackdropHeights(ceiling) : settled(backdropHeights, BACKDROP_FLOOR);
   surface.clear();
   if (!c || !backdropHeights.length) return;
   const { lit } = canvasColours();
@@ -88,33 +83,31 @@ function drawBackdrop(surface: Surface): void {
 
 function drawStage(surface: Surface): void {
   const { context: c, width, height } = surface;
-  const range = 0.78 * Math.max(10, height - 6);
-  stageHeights = nextHeights(stageHeights, 28, { floor: 4, range, power: 1.3 });
+  stageHeights = state.isPlaying
+    ? nextStageHeights(levels, height, settings)
+    : settled(stageHeights, STAGE_FLOOR);
   surface.clear();
   if (!c) return;
   c.fillStyle = '#fff';
   const gap = Math.min(6, Math.max(3, Math.round(width / 115)));
-  const bar = Math.max(4, Math.floor((width - 27 * gap) / 28));
-  const left = Math.max(0, (width - 28 * bar - 27 * gap) / 2);
+  const gaps = (STAGE_BARS - 1) * gap;
+  const bar = Math.max(4, Math.floor((width - gaps) / STAGE_BARS));
+  const left = Math.max(0, (width - STAGE_BARS * bar - gaps) / 2);
   drawBars(surface, stageHeights, { left, width: bar, gap, radius: Math.min(bar / 2, 3) });
 }
 
-interface Shape {
-  floor: number;
-  range: number;
-  /** Above 1 it lets quiet sounds sink. */
-  power: number;
+function nextBackdropHeights(ceiling: number): number[] {
+  const { smooth, sens } = settings;
+  return Array.from({ length: 26 }, (_, i) => {
+    const level = (((levels[2 * i] ?? 0) + (levels[2 * i + 1] ?? 0)) / 2 / 255) * sens;
+    const target = BACKDROP_FLOOR + Math.min(1, level) ** 1.25 * (ceiling - BACKDROP_FLOOR);
+    return (backdropHeights[i] ?? BACKDROP_FLOOR) * smooth + target * (1 - smooth);
+  });
 }
 
-function nextHeights(before: readonly number[], count: number, { floor, range, power }: Shape): number[] {
-  const { smooth, sens } = settings;
-  const heights = Array.from({ length: count }, (_, i) => {
-    const last = before[i] ?? floor;
-    if (!state.isPlaying) return floor + (last - floor) * SETTLE;
-    const level = (((levels[2 * i] ?? 0) + (levels[2 * i + 1] ?? 0)) / 2 / 255) * sens;
-    return last * smooth + (floor + Math.min(1, level) ** power * range) * (1 - smooth);
-  });
-  return state.isPlaying || heights.some((height) => height > floor + 0.5) ? heights : [];
+function settled(before: readonly number[], floor: number): number[] {
+  const heights = before.map((height) => floor + (height - floor) * SETTLE);
+  return heights.some((height) => height > floor + 0.5) ? heights : [];
 }
 
 interface Bars {
