@@ -39,12 +39,12 @@ describe.skipIf(!inWorld)('lyrics follow the window, the song’s name and the s
   });
 
   test('a song that started in a hidden window shows its sung line on return', async () => {
-    await app.placeWindow({ windowState: 'minimized' });
+    app.process.send?.({ tray: '' });
     await eventually(() => page.evaluate(() => window.PlovikCore?.state.isWindowVisible)).toBe(false);
     await page.evaluate((song) => window.PlovikCore?.playTrack(song, [song], 0), trackOf(second));
     await eventually(() => singer.lines()).toEqual(textsOf(second));
     await toLine(7);
-    await app.placeWindow({ windowState: 'normal' });
+    app.process.send?.({ tray: '' });
     await singer.sees(textsOf(second)[7]);
   });
 
@@ -101,12 +101,15 @@ describe.skipIf(!inWorld)('lyrics follow the window, the song’s name and the s
 
   test('the mini player grows for its lyrics, and shrinks without them', async () => {
     await page.locator('#btn-mini-player').click();
+    await eventually(() => app.windowBounds()).toMatchObject({ height: 160 });
+    await page.setViewportSize({ width: 422, height: 400 });
     await page.locator('#btn-mini-lyrics').click();
     await eventually(() => app.windowBounds()).toMatchObject({ height: 360 });
     await singer.sees(textsOf(second)[14], '.mini-lyric-line.active');
     await page.locator('#btn-mini-lyrics').click();
     await eventually(() => app.windowBounds()).toMatchObject({ height: 160 });
     await page.locator('#btn-mini-player').click();
+    await page.setViewportSize({ width: 1422, height: 889 });
   });
 
   test('choosing the other source asks it at once', async () => {

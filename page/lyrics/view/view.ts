@@ -13,9 +13,9 @@ import { lyricWordSpans } from './words';
 type Look = (line: LyricLine) => HTMLElement;
 
 const plainLine: Look = ({ text }) => make('div', 'lyric-line', text);
-const wordLine: Look = (line) => make('div', 'lyric-line', ...lyricWordSpans(line));
+const wordLine: Look = (line) => make('div', 'lyric-line by-word', ...lyricWordSpans(line));
 const gradientLine: Look = ({ text }) =>
-  make('div', 'lyric-line gradient-line', make('span', 'lyric-fill', withoutTags(text).trim()));
+  make('div', 'lyric-line by-word gradient-line', make('span', 'lyric-fill', withoutTags(text).trim()));
 
 export function renderLyricsView(): void {
   if (!state.syncedLyrics.length) return;
