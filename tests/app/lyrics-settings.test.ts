@@ -81,16 +81,17 @@ describe.skipIf(!inWorld)('lyrics follow the window, the song’s name and the s
     await press('#btn-lyrics-mode');
     await press('#lyrics-ease-menu [data-value="linear"]');
     await page.locator('#slider-lyrics-speed').fill('25', { force: true });
-    const timing = await page.locator('.lyric-line.active').evaluate((line) => {
-      const style = getComputedStyle(line);
-      return ['--lyric-ease', '--lyric-duration'].map((name) => style.getPropertyValue(name));
-    });
-    expect(timing).toEqual(['linear', '0.18s']);
     await page.locator('#slider-lyrics-tightness').fill('24', { force: true });
-    const edge = page
-      .locator('.active .lyric-fill')
-      .evaluate((fill) => getComputedStyle(fill).getPropertyValue('--w'));
-    expect(await edge).toBe('24%');
+    // The lines are made anew when the word times come.
+    const styles = () =>
+      page
+        .locator('.active .lyric-fill')
+        .evaluate((fill) =>
+          ['--lyric-ease', '--lyric-duration', '--w'].map((name) =>
+            getComputedStyle(fill).getPropertyValue(name),
+          ),
+        );
+    await eventually(styles).toEqual(['linear', '0.18s', '24%']);
 
     await press('#lyrics-wordstyle-menu [data-value="words"]');
     await page.locator('.lyric-line.active .active-word').waitFor();

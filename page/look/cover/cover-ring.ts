@@ -5,6 +5,7 @@
 
 import { trackDuration } from '../../player/controls/scrubber';
 import { canvasColours } from '../../player/sound/drawing/canvas-colours';
+import { isBarCovered } from '../../player/sound/drawing/canvases';
 import { standsStill } from '../../player/sound/drawing/still';
 import { Surface } from '../../player/sound/drawing/surface';
 import { currentPosition } from '../../player/stream/place';
@@ -158,7 +159,7 @@ function step(now: number): void {
     if (state.isPlaying) stillTimer = window.setTimeout(m3cStart, STILL_MS);
     return;
   }
-  if (now - drawnAt >= FRAME_MS) {
+  if (now - drawnAt >= FRAME_MS && !isBarCovered()) {
     drawnAt = now;
     if (state.isPlaying) phase += WAVE_STEP;
     m3cDraw(now);

@@ -66,6 +66,8 @@ function drawFrame(time: number): void {
     lastFrameTime === null ? USUAL_STEP_S : Math.min(LONGEST_STEP_S, (time - lastFrameTime) / 1000);
   lastFrameTime = time;
 
+  // First, since they may measure: after a new time was written, the page would be laid out twice.
+  const others = drawings.map((draw) => draw());
   const duration = trackDuration();
   const position = state.scrubberDragTargetTime ?? currentPosition();
   showTimes(position, duration);
@@ -74,7 +76,7 @@ function drawFrame(time: number): void {
     isDragging,
     drawProgressBar({ target, seconds, isPlaying, isDragging }),
     drawVisualizers(time),
-    ...drawings.map((draw) => draw()),
+    ...others,
   ];
   if (moving.includes(true)) wakeRenderLoop();
   else if (isPlaying) calmTimer = window.setTimeout(wakeRenderLoop, untilNextHalf(position));

@@ -27,6 +27,10 @@ export function showStage(isOpen: boolean): void {
   wakeRenderLoop();
 }
 
+export function isBarCovered(): boolean {
+  return isStageOpen;
+}
+
 /** None while its canvas isn't on show. */
 export function surfaceOf(name: Name): Surface | undefined {
   const surface = isStageOpen === (name === 'stage') ? surfaces.get(name) : undefined;
