@@ -33,6 +33,8 @@ const ownSwitches = [
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+  // As in Electron, a page of the application may read the pixels of a picture on this computer.
+  '--allow-file-access-from-files',
   '--password-store=basic',
   '--use-mock-keychain',
 ];

@@ -24,7 +24,7 @@ import { setUpShareButtons } from './sharing/share-playlist';
 import { setupMultiSelectControls } from './songs/multi-select';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
 import { setUpRowEvents } from './songs/row-events';
-import { highlightPlayingRow } from './songs/row-marks';
+import { highlightPlayingRow, showCovers } from './songs/row-marks';
 import { setUpSongMenu } from './songs/song-menu';
 import { setUpViewPlaces } from './view-places';
 
@@ -58,6 +58,7 @@ export function setUpLibrary(): void {
     updateFavoriteIcon();
     highlightPlayingRow();
   });
+  on('plovik:song-art', showCovers);
   whenReloaded(['varnoli_favorites'], () => {
     state.favorites = dedupeFavoriteTracks(state.favorites);
     showFavorites();

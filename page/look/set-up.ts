@@ -2,6 +2,8 @@
 
 import { runSteps } from '../shell/start/steps';
 import { setUpCoverBackground } from './backgrounds/cover-background';
+import { setUpCustomBackground } from './backgrounds/custom-background';
+import { applyMeshCfg } from './backgrounds/mesh-layout';
 import { setUpPageEffects } from './backgrounds/page-effects';
 import { setUpCoverRing } from './cover/cover-ring';
 import { followPlayer } from './follow-player';
@@ -20,6 +22,7 @@ import { setUpOpacity } from './settings/opacity';
 import { setUpPageSwitches } from './settings/page-switches';
 import { setUpPerformanceMode } from './settings/performance-mode';
 import { setUpSliders } from './settings/sliders';
+import { setUpArtDialog } from './song-art/art-dialog';
 import { setUpTheme, updateThemeFromState } from './theme';
 
 export function setUpLook(): void {
@@ -28,16 +31,19 @@ export function setUpLook(): void {
     setUpSliders,
     setUpTheme,
     setUpColourSettings,
-    setUpOpacity,
+    () => setUpOpacity(updateThemeFromState),
     setUpFont,
     setUpLayoutSettings,
 
     () => setUpCoverBackground(updateThemeFromState),
+    setUpCustomBackground,
+    applyMeshCfg,
     setUpPageEffects,
     setUpGlass,
     setUpEffectSwitches,
     setUpPageSwitches,
     setUpCoverRing,
+    setUpArtDialog,
     followPlayer,
 
     setUpBarVisualizer,

@@ -150,30 +150,24 @@ test.each([
   expect(accentOfHue(200, accent)).toBe(hslToHex(200, saturation, lightness));
 });
 
-test('the page follows the cover, but not one that comes too late', async () => {
-  const red = Uint8ClampedArray.from(
-    Array(48 * 48)
-      .fill([200, 20, 40, 255])
-      .flat(),
-  );
-  vi.mocked(readPixels).mockResolvedValue(red);
-  state.currentTrack = track;
-  m3cSetImage('https://covers.test/red.jpg');
-  open({ theme_mode: 'auto' });
-  await vi.waitFor(() => expect(localStorage.getItem('selvo_music_look_now')).toContain('#c81428'));
+const RED = Uint8ClampedArray.from({ length: 48 * 48 * 4 }, (_, at) => [200, 20, 40, 255][at % 4] ?? 0);
 
-  // The listener chooses a look between the call for the fade and its beginning.
-  vi.mocked(readPixels).mockResolvedValue(red.map((value, index) => (index % 4 === 2 ? 250 : value)));
-  const fadeAsked = new Promise<() => void>((asked) =>
-    vi.mocked(smoothThemeSwap).mockImplementationOnce(asked),
-  );
-  m3cSetImage('https://covers.test/late.jpg');
-  updateThemeFromState();
-  const beginFade = await fadeAsked;
-  press('[data-theme-mode="light"]');
-  const chosen = primary();
-  beginFade();
-  expect(primary()).toBe(chosen);
+test.each([
+  ['nothing happens', () => {}, true],
+  ['a look is chosen', () => press('[data-theme-mode="light"]'), false],
+  ['the next song comes', () => m3cSetImage('https://covers.test/next.jpg'), false],
+])('a cover’s colours are on their way, and %s', async (what, happen, isPainted) => {
+  vi.mocked(readPixels).mockResolvedValue(RED);
+  const fade = new Promise<() => void>((begin) => vi.mocked(smoothThemeSwap).mockImplementationOnce(begin));
+  state.currentTrack = track;
+  m3cSetImage(`https://covers.test/${what}.jpg`);
+  open({ theme_mode: 'auto' });
+  // A fade paints a moment after it was asked for.
+  const paint = await fade;
+  happen();
+  paint();
+  expect(String(localStorage.getItem('selvo_music_look_now')).includes('#c81428')).toBe(isPainted);
+  press('[data-theme-mode="dark"]');
 });
 
 test('panels turn solid on a light page, and back unless the listener moved them', () => {

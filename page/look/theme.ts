@@ -8,7 +8,8 @@ import { on } from '../shell/events';
 import { vipLook } from '../shell/rights';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
-import { coverGround, setCoverBg } from './backgrounds/cover-background';
+import { setCoverBg } from './backgrounds/cover-background';
+import { layGround } from './backgrounds/ground';
 import { updateMeshGradient } from './backgrounds/mesh';
 import { turnHue } from './colours/colour';
 import { MUSIC_KEYS, musicLook, PAINTED_LOOK_KEY } from './colours/music-look';
@@ -100,10 +101,10 @@ export function applyTheme(look: Look): void {
     style: isFree ? state.paletteStyle : 'classic',
     intensityBg: isFree && getAdv('intensity_bg', false),
   });
-  paintLook(colours, accent, coverGround(colours.tokens.background, mode, look.areas));
+  followMode(mode);
+  paintLook(colours, accent, layGround(colours.tokens.background, mode, look.areas));
   painted = textOf({ accent, mode, intensity, brightness });
   localStorage.setItem(PAINTED_LOOK_KEY, painted);
-  followMode(mode);
   showLook({ ...look, accent });
   const accent2 = (isFree && look.accent2) || turnHue(accent, 40);
   updateMeshGradient({ mode, ...(intensity < MONO_BELOW ? MONO_SPOTS : { accent, accent2 }) });

@@ -33,6 +33,8 @@ export interface PageEvents {
   'plovik:song-shown': Track;
   /** The listener corrected the playing song's title or artist. */
   'plovik:song-renamed': Track;
+  /** The listener gave this song another cover or banner. */
+  'plovik:song-art': Track;
   /** The audio element was set going. */
   'plovik:plays': undefined;
   /** The audio element stopped. */
@@ -63,6 +65,8 @@ export interface PageEvents {
   'plovik:drawer': undefined;
   /** The window came back in sight. */
   'plovik:window-shown': undefined;
+  /** The window went out of sight. */
+  'plovik:window-hidden': undefined;
   /** The lyrics on show were replaced. */
   'plovik:lyrics': undefined;
   /** The interface words changed. */

@@ -1,5 +1,6 @@
 /** What the listener chose on the first-run page, applied through the page's own controls. */
 
+import { setCustomBackground } from '../../page/look/backgrounds/custom-background';
 import { byId, el } from '../../page/shell/elements';
 import { showToast } from '../../page/shell/toasts';
 import { Tm } from '../../page/shell/words';
@@ -40,7 +41,7 @@ function applyArrived(): void {
     if (button && wanted !== undefined && button.classList.contains('active') !== wanted) button.click();
   }
   if (detail.toggles?.plovik_custom_bg_enabled && detail.background) {
-    localStorage.setItem('plovik_bg_url', detail.background);
+    setCustomBackground(detail.background);
   }
   if (detail.spotify?.url) importPlaylist(detail.spotify.url);
   showToast(Tm('Welcome to SELVO!'));

@@ -82,6 +82,7 @@ export function setUpHome(): void {
   on('plovik:ready', renderHome);
   on('plovik:window-shown', () => isHomeShown() && renderHome());
   window.addEventListener('online', renderHome);
+  on('plovik:song-art', () => isHomeShown() && renderHome());
   on('plovik:library', followLibrary);
   whenReloaded([LIST_KEYS.history], followLibrary);
   on('plovik:wave', renderWave);

@@ -1,5 +1,6 @@
 /** Clicks and keys on song rows, for all lists in one place. */
 
+import { openTrackArtModal } from '../../look/song-art/art-dialog';
 import { dropPreparedStream, prepareStream } from '../../player/stream/prepared-stream';
 import { openTrackArtist } from '../artists/artist-page';
 import { toggleFavoriteTrack } from '../favorites/favorites';
@@ -13,8 +14,9 @@ import { openTrackContextMenu } from './song-menu';
 import { type RowSong, songOfRow } from './track-row';
 
 /** The buttons of a row, by their class. */
-const BUTTONS: Record<string, (song: RowSong) => void> = {
+const BUTTONS: Record<string, (song: RowSong, button: Element) => void> = {
   'btn-row-fav': ({ track }) => toggleFavoriteTrack(track),
+  'btn-row-art': ({ track }, button) => openTrackArtModal(track, button),
   'btn-row-add': ({ track }) => openAddToPlaylistModal(track),
   'btn-row-unlist': ({ track }) => removeTrackFromCurrentPlaylist(track),
   'btn-row-remove': (song) => void removeOwnFile(song),
@@ -54,7 +56,7 @@ export function setUpRowEvents(): void {
 }
 
 function pressButton(button: Element | null, song: RowSong): void {
-  for (const [name, run] of Object.entries(BUTTONS)) if (button?.classList.contains(name)) run(song);
+  for (const [name, run] of Object.entries(BUTTONS)) if (button?.classList.contains(name)) run(song, button);
 }
 
 function pressRow(song: RowSong, target?: Element): void {

@@ -2,7 +2,7 @@
 
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import { state } from '../../shell/state';
-import { type RowSong, showHeart, showPlaying, showSelected, songOfRow } from './track-row';
+import { type RowSong, showCover, showHeart, showPlaying, showSelected, songOfRow } from './track-row';
 
 /** Moves the playing mark in every list on the page. */
 export function highlightPlayingRow(): void {
@@ -26,6 +26,11 @@ function isStartedRow(song: RowSong | undefined): boolean {
 /** After a change of the favourites, wherever it was made. */
 export function showHearts(): void {
   for (const row of drawnRows()) showHeart(row);
+}
+
+/** After a song got another cover. */
+export function showCovers(): void {
+  for (const row of drawnRows()) showCover(row);
 }
 
 export function showSelection(): void {

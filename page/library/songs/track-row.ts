@@ -60,7 +60,7 @@ export function fillTrackRow(row: HTMLElement, song: RowSong): void {
   const { track, context } = song;
   row.dataset.canonicalId = getTrackCanonicalId(track);
   showPlace(row);
-  if (context !== 'album') showCover(row, track);
+  showCover(row);
   showName(part(row, 'track-title'), track.title, 'untitled');
   if (context !== 'album' || isGuest(track)) showArtist(row, track);
   part(row, 'explicit-badge')?.classList.toggle('hidden', !isTrackExplicit(track));
@@ -77,7 +77,10 @@ export function moveTrackRow(row: HTMLElement, song: RowSong): void {
 }
 
 /** A picture that is still the song's stays: a new one would fade in again. */
-function showCover(row: HTMLElement, track: Track): void {
+export function showCover(row: Element): void {
+  const song = songs.get(row);
+  if (!song || song.context === 'album') return;
+  const { track } = song;
   // An own file's cover has its address before it exists; the thumbnail tells when it has come.
   const cover = `${getTrackThumbUrl(track)} ${track.thumbnail}`;
   if (covers.get(row) === cover) return;
@@ -150,6 +153,7 @@ function buttonsOf({ track, context }: RowSong): HTMLElement[] {
   const isOwnFile = track.platform === 'local';
   return [
     ...(context === 'playlist' ? [button('btn-row-unlist', 'remove from playlist', 'remove')] : []),
+    button('btn-row-art', 'Customize cover & banner', 'image'),
     button('btn-row-add', 'add to playlist', 'playlist-add'),
     button('btn-row-fav', 'favorite', 'heart'),
     isOwnFile

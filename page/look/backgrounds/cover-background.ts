@@ -3,8 +3,6 @@
 import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { mixHex } from '../colours/colour';
-import type { Mode } from '../colours/palette';
 
 const KEY = 'plovik_cover_bg_brightness';
 const DEFAULT_BRIGHTNESS = 45;
@@ -32,16 +30,9 @@ export function setCoverBg(address: string): void {
   );
 }
 
-/** The page's ground where the cover makes texts hardest to read; none without a cover. */
-export function coverGround(
-  background: string,
-  mode: Mode,
-  areas = { light: '#ffffff', dark: '#000000' },
-): string | undefined {
-  if (!document.body.classList.contains('cover-bg-on')) return undefined;
-  // As the style sheet tones the cover down.
-  const seen = mode === 'light' ? mixHex(areas.dark, '#ffffff', 0.35) : mixHex(areas.light, '#000000', 0.45);
-  return mixHex(background, seen, brightness() / 100);
+/** How much of the cover shows, from 0 to 1. */
+export function coverBackgroundShare(): number {
+  return document.body.classList.contains('cover-bg-on') ? brightness() / 100 : 0;
 }
 
 /** Two layers take turns, so that one cover fades into the next. */

@@ -50,6 +50,10 @@ export function analyzeCover(address: string): Promise<CoverAnalysis> {
   return analysis;
 }
 
+export function forgetCover(address: string): void {
+  known.delete(address);
+}
+
 /** A cover that fails gets its next chance with the next request. */
 async function analyze(address: string): Promise<CoverAnalysis> {
   try {

@@ -4,6 +4,7 @@ import { getAdv, setAdv } from '../../shell/base';
 import { listThumb } from '../../shell/covers/cover-sizes';
 import { leavePage } from '../../shell/layout/views';
 import { state } from '../../shell/state';
+import { onBackgroundChanged } from '../backgrounds/lowered-opacity';
 import { refreshMeshCover, repaintMesh } from '../backgrounds/mesh';
 import { applyFxClip } from '../backgrounds/page-effects';
 import { updateThemeFromState } from '../theme';
@@ -20,7 +21,10 @@ const REACTIONS: Record<string, (isOn: boolean) => void> = {
     applyGlass();
     if (isOn) showGlassThrough();
   },
-  cover_bg: updateThemeFromState,
+  cover_bg(isOn) {
+    updateThemeFromState();
+    onBackgroundChanged('cover', isOn);
+  },
   mesh_follow_intensity: repaintMesh,
   mesh_cover_color: refreshMeshCover,
   clip_fx: applyFxClip,

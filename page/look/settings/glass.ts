@@ -1,9 +1,10 @@
 /** Frosted panels over what lies behind the page. */
 
-import { getAdv } from '../../shell/base';
+import { getAdv, readWhole } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
+import { updateCustomBg } from '../backgrounds/custom-background';
 import { clamp } from '../colours/colour';
 import { currentUiAlpha, setUiAlpha } from './opacity';
 
@@ -12,12 +13,17 @@ const DEFAULT_PX = 16;
 /** Lets the glass show through an interface that was solid. */
 const SEE_THROUGH = 60;
 
+export function glassStrength(): number {
+  return clamp(readWhole(KEY, 0) || DEFAULT_PX, 4, 40);
+}
+
 export function applyGlass(): void {
   const isOn = getAdv('glass_blur', false);
-  const strength = clamp(Number.parseInt(localStorage.getItem(KEY) ?? '', 10) || DEFAULT_PX, 4, 40);
+  const strength = glassStrength();
   document.body.classList.toggle('glass', isOn);
   document.documentElement.style.setProperty('--glass-blur', `${strength}px`);
   byId('val-glass-blur')?.replaceChildren(`${strength}px`);
+  updateCustomBg();
   const slider = byId('slider-glass-blur', 'input');
   if (!slider) return;
   slider.value = String(strength);

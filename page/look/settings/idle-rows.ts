@@ -19,6 +19,7 @@ const stillness: Obstacle = () => reducesMotion() && T('Off while motion is redu
 const ownColours: Obstacle = () => !followsCover() && T('Needs Auto (album)');
 const coverColours: Obstacle = () => followsCover() && T('Set by the cover');
 const noCover: Obstacle = () => !getAdv('cover_bg') && T('Needs the cover background');
+const covered: Obstacle = () => has('cover-bg-on') && T('Hidden by the cover background');
 const noMesh: Obstacle = () => !getAdv('mesh_gradient', false) && T('No mesh background is on');
 const noWave: Obstacle = () => has('bar-wave-off') && T('Needs the wave visualizer');
 const compactWave: Obstacle = () => !has('bar-viz-behind') && T('Needs Behind bar');
@@ -32,8 +33,9 @@ const ROWS: Record<string, Obstacle[]> = {
   '#slider-theme-brightness': [coverColours],
   '[data-adv="glass_blur"]': [perf],
   '#slider-glass-blur': [perf],
-  '#slider-bg-opacity': [perf],
-  '#slider-bg-blur': [perf],
+  '#btn-choose-custom-bg': [perf, covered],
+  '#slider-bg-opacity': [perf, covered],
+  '#slider-bg-blur': [perf, covered],
   '[data-adv="cover_bg"]': [perf, ownColours],
   '#slider-cover-bg-brightness': [perf, ownColours, noCover],
   '[data-adv="mesh_follow_intensity"]': [noMesh],

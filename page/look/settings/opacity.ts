@@ -20,6 +20,7 @@ const BEFORE_LIGHT = 'plovik_ui_alpha_light_prev';
 const SET_BY_LIGHT = 'plovik_ui_alpha_light_auto';
 
 let lastMode: Mode | null = null;
+let repaint = () => {};
 
 /** The stored values, before the first paint. */
 export function applyUiOpacity(): void {
@@ -29,17 +30,21 @@ export function applyUiOpacity(): void {
   }
 }
 
-export function setUpOpacity(): void {
+/** `followGround` lets the texts follow what now shows through. */
+export function setUpOpacity(followGround: () => void): void {
+  repaint = followGround;
   for (const opacity of [UI, TEXT]) {
     const slider = sliderOf(opacity);
-    slider?.addEventListener('input', () => setOpacity(opacity, Number(slider.value)));
-    byId(`btn-reset-${opacity.name}`)?.addEventListener('click', () => setOpacity(opacity, 100));
+    const set = (percent: number) => (opacity === UI ? setUiAlpha(percent) : setOpacity(opacity, percent));
+    slider?.addEventListener('input', () => set(Number(slider.value)));
+    byId(`btn-reset-${opacity.name}`)?.addEventListener('click', () => set(100));
   }
 }
 
 /** The one way to change the interface's opacity for the listener. */
 export function setUiAlpha(percent: number): void {
   setOpacity(UI, percent);
+  repaint();
 }
 
 /** As it stands on its slider. */
@@ -60,14 +65,14 @@ export function followMode(mode: Mode): void {
 function goSolid(): void {
   localStorage.setItem(BEFORE_LIGHT, String(currentUiAlpha()));
   localStorage.setItem(SET_BY_LIGHT, '100');
-  setUiAlpha(100);
+  setOpacity(UI, 100);
 }
 
 /** The page may have turned dark while it was closed, by a ready-made look. */
 function endSolid(): void {
   const previous = localStorage.getItem(BEFORE_LIGHT);
   const isUntouched = localStorage.getItem(SET_BY_LIGHT) === String(currentUiAlpha());
-  if (previous !== null && isUntouched) setUiAlpha(Number(previous));
+  if (previous !== null && isUntouched) setOpacity(UI, Number(previous));
   localStorage.removeItem(BEFORE_LIGHT);
   localStorage.removeItem(SET_BY_LIGHT);
 }

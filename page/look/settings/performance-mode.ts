@@ -7,6 +7,7 @@ import { wakeRenderLoop } from '../../player/sound/render-loop';
 import { SelvoPerf } from '../../shell/device/perf';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
+import { syncBgVideoPlayback } from '../backgrounds/custom-background';
 import { applyM3Cover } from '../cover/cover-ring';
 import { markChosen } from './choice';
 
@@ -29,6 +30,7 @@ function storedPerfMode(): boolean {
 export function applyPerfMode(isOn: boolean): void {
   document.body.classList.toggle('perf', isOn || isSaving || SelvoPerf.perf());
   applyM3Cover();
+  syncBgVideoPlayback();
   wakeRenderLoop();
 }
 

@@ -1,14 +1,18 @@
 /** Behind the karaoke view: the song's banner, else the listener's own background, else the cover's colours. */
 
+import { customBackground } from '../../look/backgrounds/custom-background';
+import { applyTrackBannerFx } from '../../look/song-art/banner-look';
+import { safeCover } from '../../shell/covers/cover-address';
+import { isVideo } from '../../shell/covers/own-media';
 import { getTrackArt } from '../../shell/covers/track-art';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
+import { playWhile, unloadVideo } from '../../shell/widgets/video';
 import { syncTvkAmbientBg } from './ambient';
 
 /** A little longer than the style sheet's fade. */
 const FADED_MS = 550;
-const VIDEO = /\.(?:mp4|webm)(?:\?|$)/i;
 
 interface Source {
   kind: 'video' | 'img' | 'fallback' | 'none';
@@ -21,6 +25,7 @@ let tvBannerTransitionTimer = 0;
 
 /** `cover` is the picture that the view shows for the song; empty without one. */
 export function syncTvBanner(cover: string): void {
+  applyTrackBannerFx(getTrackArt(state.currentTrack));
   const source = sourceOf(cover);
   const isAmbient = source.kind === 'fallback' || source.kind === 'none';
   el.tvKaraoke?.classList.toggle('tvk-ambient-on', isAmbient);
@@ -33,8 +38,8 @@ export function syncTvBanner(cover: string): void {
 }
 
 function sourceOf(cover: string): Source {
-  const address = getTrackArt(state.currentTrack).banner || localStorage.getItem('plovik_bg_url');
-  if (address) return { kind: VIDEO.test(address) ? 'video' : 'img', address };
+  const address = safeCover(getTrackArt(state.currentTrack).banner) || customBackground();
+  if (address) return { kind: isVideo(address) ? 'video' : 'img', address };
   return { kind: cover ? 'fallback' : 'none', address: cover };
 }
 
@@ -73,10 +78,7 @@ function crossfadeTo({ kind, address }: Source): void {
 }
 
 function empty(layer: Element): void {
-  const video = layer.querySelector('video');
-  // Out of the page it would keep its decoder and go on loading.
-  video?.removeAttribute('src');
-  video?.load();
+  unloadVideo(layer.querySelector('video'));
   layer.replaceChildren();
   layer.classList.remove('fallback');
 }
@@ -85,8 +87,5 @@ function empty(layer: Element): void {
 export function syncTvkAmbientPlayback(): void {
   const isSeen = state.isTvKaraokeOpen && !document.hidden;
   el.tvKaraoke?.classList.toggle('tvk-bg-paused', !isSeen);
-  for (const video of el.tvBg?.querySelectorAll('video') ?? []) {
-    if (isSeen) video.play().catch(() => {});
-    else video.pause();
-  }
+  for (const video of el.tvBg?.querySelectorAll('video') ?? []) playWhile(isSeen, video);
 }

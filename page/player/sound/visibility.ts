@@ -20,6 +20,7 @@ function handleVisibilityChange(isVisible: boolean): void {
     emit('plovik:window-shown');
   } else {
     stopRenderLoop();
+    emit('plovik:window-hidden');
     if (getAdv('trim_bg')) trimTimer = window.setTimeout(() => window.hostAPI?.trimMemory(), TRIM_AFTER_MS);
   }
 }

@@ -1,6 +1,7 @@
 /** Which addresses may be loaded as a picture. Covers are named by services, imports and other devices. */
 
 import { apiBase, tokenUrl } from '../api';
+import { isOwnMedia } from './own-media';
 
 const OWN_COVER = /^http:\/\/127\.0\.0\.1:\d+(\/api\/local-(?:cover|thumbnail)\?id=[^&]*)/;
 /** A picture that lies in its own address asks nobody for anything. */
@@ -19,5 +20,5 @@ export function safeCover(address: unknown): string {
   if (typeof address !== 'string') return '';
   const path = ownCoverPath(address);
   if (path) return tokenUrl(apiBase() + path);
-  return FROM_OUTSIDE.test(address) ? address : '';
+  return FROM_OUTSIDE.test(address) || isOwnMedia(address) ? address : '';
 }

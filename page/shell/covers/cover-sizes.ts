@@ -6,7 +6,7 @@ import { safeCover } from './cover-address';
 /** Where YouTube keeps its frames; old addresses name numbered copies of the host. */
 const FRAMES = 'https://i.ytimg.com/vi';
 const FRAME = /i\d?\.ytimg\.com\/vi(?:_webp)?\/([\w-]{6,})(?:\/(maxresdefault|sddefault)?)?/;
-const WHOLE_FRAME = /^https?:\/\/i\d?\.ytimg\.com\/vi(?:_webp)?\/([\w-]{11})\//;
+export const WHOLE_FRAME = /^https?:\/\/i\d?\.ytimg\.com\/vi(?:_webp)?\/([\w-]{11})\//;
 const FRAME_SIZES = ['hqdefault', 'mqdefault', 'default'];
 
 const GOOGLE = /googleusercontent|ggpht/;
@@ -52,7 +52,7 @@ export function framesOf(videoId: string): string[] {
   return FRAME_SIZES.map((size) => frameOf(videoId, size));
 }
 
-function frameOf(videoId: string, size: string): string {
+export function frameOf(videoId: string, size: string): string {
   return `${FRAMES}/${videoId}/${size}.jpg`;
 }
 

@@ -1,0 +1,37 @@
+/**
+ * Content and navigation stand on the plate's own colour, laid over the backgrounds at the interface's opacity.
+ * Over a picture of the listener's own it is never thinner than the texts need.
+ */
+
+import { mixHex, relLuminance } from '../colours/colour';
+import type { Mode } from '../colours/palette';
+import { currentUiAlpha } from '../settings/opacity';
+import { coverBackgroundShare } from './cover-background';
+import { customBackgroundOnShow } from './custom-background';
+import { type Extremes, WORST } from './picture-extremes';
+
+/** Luminances beyond which no ink reads any more, with room for the tones of rows and fields. */
+const BRIGHTEST_DARK = 0.09;
+const DARKEST_LIGHT = 0.4;
+
+/** Answers the ground's colour where a background makes texts hardest to read; none on the plain plate. */
+export function layGround(plate: string, mode: Mode, coverAreas: Extremes = WORST): string | undefined {
+  const cover = coverBackgroundShare();
+  const picture = cover ? { extremes: coverAreas, share: cover } : customBackgroundOnShow();
+  const worst = picture?.extremes[mode === 'light' ? 'dark' : 'light'];
+  // Reckoned for the picture at its full strength: a ground that thinned with it would undo its opacity slider.
+  const least = worst && !cover ? leastOpacity(plate, mode, worst) : 0;
+  document.documentElement.style.setProperty('--ground-least', `${least}%`);
+  if (!picture || !worst) return undefined;
+  return mixHex(mixHex(plate, worst, picture.share), plate, Math.max(least, currentUiAlpha() || 0) / 100);
+}
+
+function leastOpacity(plate: string, mode: Mode, behind: string): number {
+  const reads = (percent: number) => {
+    const luminance = relLuminance(mixHex(behind, plate, percent / 100));
+    return mode === 'light' ? luminance >= DARKEST_LIGHT : luminance <= BRIGHTEST_DARK;
+  };
+  let percent = 0;
+  while (percent < 100 && !reads(percent)) percent += 2;
+  return percent;
+}
