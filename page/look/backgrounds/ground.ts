@@ -17,13 +17,21 @@ const DARKEST_LIGHT = 0.4;
 /** Answers the ground's colour where a background makes texts hardest to read; none on the plain plate. */
 export function layGround(plate: string, mode: Mode, coverAreas: Extremes = WORST): string | undefined {
   const cover = coverBackgroundShare();
-  const picture = cover ? { extremes: coverAreas, share: cover } : customBackgroundOnShow();
+  const picture = cover ? { extremes: widened(coverAreas), share: cover } : customBackgroundOnShow();
   const worst = picture?.extremes[mode === 'light' ? 'dark' : 'light'];
   // Reckoned for the picture at its full strength: a ground that thinned with it would undo its opacity slider.
   const least = worst && !cover ? leastOpacity(plate, mode, worst) : 0;
   document.documentElement.style.setProperty('--ground-least', `${least}%`);
   if (!picture || !worst) return undefined;
   return mixHex(mixHex(plate, worst, picture.share), plate, Math.max(least, currentUiAlpha() || 0) / 100);
+}
+
+/** A large area's mean hides its highlights and shadows, which a blur over the whole window still shows. */
+function widened({ light, dark }: Extremes): Extremes {
+  return {
+    light: mixHex(light, WORST.light, relLuminance(light)),
+    dark: mixHex(dark, WORST.dark, 1 - relLuminance(dark)),
+  };
 }
 
 function leastOpacity(plate: string, mode: Mode, behind: string): number {
