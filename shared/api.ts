@@ -11,7 +11,8 @@ import type { Platform, Track } from './track';
  */
 export interface ApiRoutes extends LastfmRoutes {
   'GET /api/search': {
-    query: { q: string; platform?: SearchPlatform; limit?: number };
+    /** With `prefetch` 0 the first song's stream isn't looked up: nobody is about to play it. */
+    query: { q: string; platform?: SearchPlatform; limit?: number; prefetch?: 0 };
     answer: { success: true; tracks: Track[] } | (Failure & { tracks?: [] });
   };
   'GET /api/artist': { query: ArtistQuery; answer: { success: true; artist: ArtistPage } | Failure };

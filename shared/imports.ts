@@ -1,5 +1,8 @@
 import type { Failure } from './api';
 
+/** Of the application that a listener registers with Spotify. */
+export const SPOTIFY_CLIENT_ID = /^[\da-f]{32}$/i;
+
 /** A song of another service, known only by name. */
 export interface ImportSong {
   title: string;
@@ -20,6 +23,8 @@ export interface ImportedList<Song = ImportSong> {
   total?: number;
   /** The service holds more songs than `tracks`. */
   hasMore?: boolean;
+  /** How many songs of the list its service wouldn't describe; missing where there are none. */
+  unread?: number;
   /** Read from Spotify's embed page alone. */
   limited?: boolean;
 }

@@ -60,7 +60,7 @@ async function match(songs: ImportSong[]): Promise<{ found: number; seconds: num
 }
 
 async function search([queries, atOnce]: readonly [string[], number]): Promise<number> {
-  const route = `${window.PlovikCore?.base()}/api/search?platform=ytmusic&limit=8`;
+  const route = `${window.PlovikCore?.base()}/api/search?platform=ytmusic&limit=8&prefetch=0`;
   const waiting = queries.values();
   const begin = performance.now();
   await Promise.all(

@@ -18,6 +18,8 @@ import { ytmCorrectedQuery } from './ytm-client';
 interface Outcome {
   status: number;
   body: ApiAnswer<'GET /api/search'>;
+  /** The source's own first song, where the search has just run. */
+  first?: Track | undefined;
 }
 
 interface Source {
@@ -49,8 +51,9 @@ export async function handleSearch({ response, query }: Call): Promise<void> {
   const platform = isSource(query.platform) ? query.platform : 'youtube';
   const wanted = Number.parseInt(query.limit ?? '', 10) || DEFAULT_LIMIT;
   const limit = Math.min(MAX_LIMIT, Math.max(1, wanted));
-  const { status, body } = await search(platform, text, limit);
+  const { status, body, first } = await search(platform, text, limit);
   sendJson(response, status, body);
+  if (first && query.prefetch !== '0') setTimeout(() => void prefetchTrack(first), PREFETCH_DELAY_MS).unref();
 }
 
 function isSource(platform: string | undefined): platform is SearchPlatform {
@@ -77,8 +80,7 @@ async function runSearch(platform: SearchPlatform, query: string, limit: number)
   try {
     const found = withoutSearchSpam(await find(query, limit), query).slice(0, limit);
     const [first] = found;
-    if (first) setTimeout(() => void prefetchTrack(first), PREFETCH_DELAY_MS).unref();
-    return { status: 200, body: { success: true, tracks: rerankTracks(query, found) } };
+    return { status: 200, body: { success: true, tracks: rerankTracks(query, found) }, first };
   } catch (error) {
     log('warn', `${name} search failed`, error);
     const body = { success: false, error: `${name} is unavailable` } as const;

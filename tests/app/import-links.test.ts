@@ -103,6 +103,9 @@ describe.skipIf(!inWorld)('importing a link', () => {
       await pasteLink(dialog, link);
       expect(await endOf(dialog)).toBe(words);
       expect(titlesOf((await newest())?.tracks)).toEqual(titlesOf(list.songs));
+      // Nobody plays what an import finds, and YouTube takes many lookups for a robot's.
+      expect(await world.asked('www.youtube.com/youtubei/v1/player')).toEqual([]);
+      expect(await world.asked('yt-dlp')).toEqual([]);
     },
   );
 
@@ -120,6 +123,16 @@ describe.skipIf(!inWorld)('importing a link', () => {
     await dialog.waitFor({ state: 'detached' });
     await readToast(page, `Imported ${uploads.length} tracks`);
     expect((await newest())?.tracks.map(({ id }) => id)).toEqual(uploads.map(({ id }) => String(id)));
+  });
+
+  test('songs that their service would not describe are counted', async () => {
+    await world.trouble('api.music.yandex.net/tracks', { status: 503 });
+    await world.trouble('api-v2.soundcloud.com/tracks', { status: 503 });
+    const dialog = await openImport(page, 'Yandex Music');
+    await pasteLink(dialog, linksTo(short).yandex);
+    expect(await endOf(dialog)).toBe('Imported 3 tracks. 9 could not be read.');
+    await pasteLink(await openImport(page, 'SoundCloud'), linksTo(long).soundcloud);
+    expect(await readToast(page, 'Imported 5 tracks')).toMatch(/tracks\. \d{3} could not be read\./);
   });
 
   test('"Create playlist" leads to the imports, which take a share link of SELVO too', async () => {

@@ -21,9 +21,9 @@ describe.runIf(inWorld)('a saved Spotify login', () => {
     return (await fetch(`http://127.0.0.1:${port}/api/${route}`, { headers })).json();
   }
 
-  async function restart(): Promise<void> {
+  async function restart(env: Record<string, string> = {}): Promise<void> {
     await app.quit();
-    app = await Application.launch({ home: app.home });
+    app = await Application.launch({ home: app.home, env });
   }
 
   test('outlives a restart, and no token can be read in the data folder or the log', async () => {
@@ -58,5 +58,18 @@ describe.runIf(inWorld)('a saved Spotify login', () => {
       connected: false,
       error: 'Stored Spotify login could not be read. Please connect again.',
     });
+  });
+
+  test('is neither read nor written without a keychain, and a new one says so', async () => {
+    const stored = readFileSync(loginFile());
+    // No key can be kept below a file.
+    await restart({ XDG_STATE_HOME: loginFile() });
+    expect(await ask('spotify-status')).toEqual({ connected: false, error: '' });
+    await fetch(String((await ask(`spotify-auth-start?clientId=${'a'.repeat(32)}`)).url));
+    expect(await ask('spotify-status')).toEqual({
+      connected: true,
+      error: expect.stringContaining('could not be saved securely'),
+    });
+    expect(readFileSync(loginFile())).toEqual(stored);
   });
 });

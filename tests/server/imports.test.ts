@@ -80,6 +80,22 @@ describe.runIf(inWorld)('links to playlists', () => {
     expect(await world.asked('api-v2.soundcloud.com')).toHaveLength(2);
   });
 
+  test.each([
+    ['yandex', 'api.music.yandex.net/tracks'],
+    ['soundcloud', 'api-v2.soundcloud.com/tracks'],
+  ] as const)('%s counts the songs of a group that it could not read', async (service, address) => {
+    const whole = await read(service, long);
+    await world.trouble(address, { status: 503, times: 1 });
+    const { tracks, unread = 0 } = await read(service, long);
+    expect(tracks.length).toBeLessThan(whole.tracks.length);
+    expect(tracks.length + unread).toBe(whole.tracks.length + (whole.unread ?? 0));
+  });
+
+  test("a Spotify link may name the web player's language", async () => {
+    const link = `https://open.spotify.com/intl-de/playlist/${short.spotify}?si=1`;
+    expect((await readLink('spotify', link)).name).toBe(short.title);
+  });
+
   test('albums and single songs', async () => {
     const { id, title, songs } = catalogue().albums[0] ?? expect.fail();
     const song = songs[0] ?? expect.fail();

@@ -6,7 +6,9 @@ import { playlistRoom } from '../../shell/rights';
 import { createState, state } from '../../shell/state';
 import { saveList } from '../../shell/storage/stored-lists';
 import { importLibrary } from './batch-import';
+import type { ImportDialog } from './dialog/import-dialog';
 import { SEARCH_UNRESPONSIVE } from './import-errors';
+import { importLink } from './link-import';
 import { matchSpotifyTracks } from './matching';
 import { addImportedTracks, mergeLikedUploads } from './saving';
 
@@ -106,6 +108,21 @@ describe('saving', () => {
     expect(addImportedTracks('gone', listOf(' ', 'two two'))).toBe(2);
     expect(playlists()).toEqual(['Held: one two', 'Imported playlist: two two']);
     expect(state.playlists[0]?.cover).toBe('own');
+  });
+
+  test('without room for a new playlist, a link is read only for one that is there', async () => {
+    vi.mocked(playlistRoom).mockReturnValue(false);
+    const readInto = (target: string) =>
+      importLink(
+        { link: 'link', target } as ImportDialog,
+        { provider: 'link', path: '/api/playlist-import' },
+        () => ({}),
+      );
+    await readInto('new');
+    await readInto('gone');
+    expect(asked).toHaveLength(0);
+    await readInto('held');
+    expect(asked).toHaveLength(1);
   });
 
   test('another upload of a favourite is no new favourite', () => {

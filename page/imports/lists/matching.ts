@@ -103,7 +103,7 @@ function searchesFor(song: WantedSong): Search[] {
 }
 
 async function candidatesOf(search: Search): Promise<Track[]> {
-  const answer = await api('GET /api/search', { query: { ...search, limit: CANDIDATES } });
+  const answer = await api('GET /api/search', { query: { ...search, limit: CANDIDATES, prefetch: 0 } });
   if (!answer.success) throw new Error(answer.error || 'Search failed');
   return answer.tracks.slice(0, CANDIDATES);
 }

@@ -9,7 +9,7 @@ import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
 import { I18N } from '../../shell/words';
-import { createWavyProgress, type WavyProgress } from '../downloads/wavy-progress';
+import { createWavyProgress, type WavyProgress } from '../wavy-progress';
 import { isReady, missingTools, type ToolState, toolStates } from './tools-rows';
 
 const POLL_MS = 1000;

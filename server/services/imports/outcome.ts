@@ -19,6 +19,12 @@ export function refusal(
 /** A failure whose body repeats the status. */
 export const classed = (status: number, error: string): Refusal => refusal(status, error, { status });
 
+/** Nobody should take a list with holes for the whole one. */
+export function countUnread<Song>(list: ImportedList<Song>, listed: number): ImportedList<Song> {
+  const unread = listed - list.tracks.length;
+  return unread > 0 ? { ...list, unread } : list;
+}
+
 export function sendOutcome(response: ServerResponse, outcome: Outcome<unknown>): void {
   const { httpStatus, ...result } = { httpStatus: 200, ...outcome };
   sendJson(response, httpStatus, result);

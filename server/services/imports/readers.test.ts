@@ -46,6 +46,12 @@ test("songs found elsewhere in Spotify's page don't pass for the whole list", ()
   });
 });
 
+test("a Yandex song that was asked for takes each of its references' places, or else the last", () => {
+  const members = [{ id: 1 }, { id: 2, track: { title: 'B' } }, { id: 3 }, null, { id: 1 }];
+  const told = [{ title: 'Z' }, { id: '1', title: 'A' }];
+  expect(yandexTracks(members, told).map(({ title }) => title)).toEqual(['A', 'B', 'A', 'Z']);
+});
+
 test("Yandex Music's shared links, versions, lengths and covers", () => {
   expect(parseYandexLink('https://www.music.yandex.kz/playlists/lk.0123abcd?from=share')).toEqual({
     kind: 'playlist',

@@ -10,6 +10,7 @@ import { withQuery } from '../../outside/address';
 import { guardedFetch } from '../../outside/guarded-fetch';
 import { origins } from '../../outside/origins';
 import { messageOf } from '../clean-text';
+import { countUnread } from './outcome';
 
 const SHARE_HOST = 'on.soundcloud.com';
 const MOST_SONGS = 5000;
@@ -18,10 +19,11 @@ const headers = { 'User-Agent': 'Mozilla/5.0' };
 
 export async function soundcloudImport(link: URL): Promise<ImportedList<Track>> {
   const found = await soundcloudApi('resolve', { url: await soundcloudCanonicalUrl(link) });
-  const entries = at(found, 'kind') === 'track' ? [found] : listAt(found, 'tracks').slice(0, MOST_SONGS);
-  const tracks = (await fillIn(entries)).map(trackOf);
+  const entries = at(found, 'kind') === 'track' ? [found] : listAt(found, 'tracks');
+  const tracks = (await fillIn(entries.slice(0, MOST_SONGS))).map(trackOf);
   const cover = textAt(found, 'artwork_url') || tracks[0]?.thumbnail || '';
-  return { success: true, name: textAt(found, 'title') || 'SoundCloud Playlist', cover, tracks };
+  const name = textAt(found, 'title') || 'SoundCloud Playlist';
+  return countUnread({ success: true, name, cover, tracks }, entries.length);
 }
 
 async function soundcloudCanonicalUrl(link: URL): Promise<string> {

@@ -10,8 +10,9 @@ import { type Outcome, refusal, sendOutcome } from './outcome';
 import { readEmbedPage } from './spotify-embed';
 import { fetchFullSpotifyPlaylist, fetchSpotifyEmbed } from './spotify-visitor';
 
+/** Outside English-speaking countries the web player puts a language into its addresses. */
 const PLAYLIST_LINK =
-  /^(?:(?:https:\/\/)?open\.spotify\.com\/(?:embed\/)?playlist\/|spotify:playlist:)([A-Za-z0-9]{22})(?:$|[/?#])/;
+  /^(?:(?:https:\/\/)?open\.spotify\.com\/(?:embed\/|intl-[a-z]+\/)?playlist\/|spotify:playlist:)([A-Za-z0-9]{22})(?:$|[/?#])/;
 
 const refused = (status: number, error: string, code: ImportCode = 'spotify_error') =>
   refusal(status, error, { code });

@@ -1,6 +1,5 @@
 /** A Yandex Music playlist, album or song, asked for as its Android application does. */
 
-import type { ImportSong } from '../../../shared/imports';
 import { lastfmText } from '../../../shared/tidy-text';
 import { isFields } from '../../answers';
 import type { Call } from '../../api-server';
@@ -8,7 +7,7 @@ import { at, listAt } from '../../catalogue/json';
 import { fetchWithTimeout, log, safeJsonParse } from '../../core';
 import { origins } from '../../outside/origins';
 import { messageOf } from '../clean-text';
-import { classed, type Outcome, refusal, sendOutcome } from './outcome';
+import { classed, countUnread, type Outcome, refusal, sendOutcome } from './outcome';
 import {
   parseYandexLink,
   type YandexList,
@@ -46,7 +45,7 @@ async function readLink(text: string): Promise<Outcome> {
 }
 
 async function readSong(id: string): Promise<Outcome> {
-  const tracks = await fetchYandexTracksByIds([id]);
+  const tracks = yandexTracks(await fetchYandexTracksByIds([id]));
   return tracks[0] ? { success: true, name: tracks[0].title, cover: '', tracks } : classed(404, 'not found');
 }
 
@@ -65,10 +64,10 @@ async function readList({ kind, paths }: YandexList): Promise<Outcome> {
     const all =
       kind === 'album' ? listAt(list, 'volumes').flatMap((disc) => listAt(disc)) : listAt(list, 'tracks');
     const members = all.slice(0, MOST_MEMBERS);
-    const tracks = [...yandexTracks(members), ...(await fetchYandexTracksByIds(yandexMissingIds(members)))];
+    const tracks = yandexTracks(members, await fetchYandexTracksByIds(yandexMissingIds(members)));
     if (tracks.length) {
       const name = lastfmText(at(list, 'title') || at(list, 'name'), 200) || `Yandex Music ${kind}`;
-      return { success: true, name, cover: yandexListCover(list), tracks };
+      return countUnread({ success: true, name, cover: yandexListCover(list), tracks }, all.length);
     }
     wasEmpty = true;
     warn(path, 'had no readable songs');
@@ -85,14 +84,14 @@ function whyNothing(status: number, wasEmpty: boolean): Outcome {
   return refusal(502, `Yandex Music answered ${status}`, { code: 'yandex_failed', status });
 }
 
-async function fetchYandexTracksByIds(ids: string[]): Promise<ImportSong[]> {
-  const songs: ImportSong[] = [];
+async function fetchYandexTracksByIds(ids: string[]): Promise<unknown[]> {
+  const songs: unknown[] = [];
   for (let start = 0; start < Math.min(ids.length, MOST_IDS); start += IDS_AT_ONCE) {
     const group = ids.slice(start, start + IDS_AT_ONCE).join(',');
     const { ok, text } = await ask('/tracks', `track-ids=${encodeURIComponent(group)}`);
     if (!ok) continue;
     if (text.length > LONGEST_ANSWER) break;
-    songs.push(...yandexTracks(listAt(safeJsonParse(text, {}), 'result')));
+    songs.push(...listAt(safeJsonParse(text, {}), 'result'));
   }
   return songs;
 }

@@ -31,9 +31,16 @@ function yandexApiPaths(sharedId: string): string[] {
   return [...new Set([rich(sharedId), `/playlist/${sharedId}`, rich(sharedId.replace(/^lk\./i, ''))])];
 }
 
-/** The songs that the members of a list carry whole. */
-export function yandexTracks(members: unknown[]): ImportSong[] {
-  return members.flatMap((member) => yandexTrack(at(member, 'track') ?? member) ?? []);
+/** The songs of a list in its order. `told` are those that were asked for by id: each takes its reference's place. */
+export function yandexTracks(members: unknown[], told: unknown[] = []): ImportSong[] {
+  const idOf = (song: unknown) => textAt(song, 'id');
+  const byId = new Map(told.filter(idOf).map((song) => [idOf(song), song]));
+  const listed = new Set(members.map(idOf).filter(Boolean));
+  // Yandex may answer with another release of a song, under that one's id.
+  const placeless = told.filter((song) => !listed.has(idOf(song)));
+  return [...members, ...placeless].flatMap(
+    (member) => yandexTrack(at(member, 'track') ?? member) ?? yandexTrack(byId.get(idOf(member))) ?? [],
+  );
 }
 
 /** The songs that the members only refer to. */

@@ -1,6 +1,7 @@
 /** The device's one Spotify login. Only its Client ID and refresh token outlive the run. */
 
 import { setTimeout as wait } from 'node:timers/promises';
+import { SPOTIFY_CLIENT_ID } from '../../../shared/imports';
 import { at, numberAt, textAt } from '../../catalogue/json';
 import { log } from '../../core';
 import { canStoreSecrets, readSecretFile, removeSecretFile, writeSecretFile } from '../secret-file';
@@ -25,8 +26,6 @@ export interface SpotifyAuth {
   refreshing?: Promise<string>;
 }
 
-export const CLIENT_ID = /^[0-9a-f]{32}$/i;
-
 const FILE = 'spotify-auth.enc';
 const RENEW_EARLY_MS = 60_000;
 const REFRESH_WAITS_MS = [250, 500];
@@ -50,7 +49,8 @@ export function loadSpotifyAuth(): SpotifyAuth {
   try {
     const stored = readSecretFile(FILE);
     const [clientId, refreshToken] = [textAt(stored, 'clientId'), textAt(stored, 'refreshToken')];
-    if (CLIENT_ID.test(clientId) && refreshToken) Object.assign(spotifyAuth, { clientId, refreshToken });
+    if (SPOTIFY_CLIENT_ID.test(clientId) && refreshToken)
+      Object.assign(spotifyAuth, { clientId, refreshToken });
   } catch {
     spotifyAuth.error = 'Stored Spotify login could not be read. Please connect again.';
   }

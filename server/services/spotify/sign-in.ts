@@ -1,6 +1,7 @@
 /** The sign-in with PKCE: the page opens Spotify in the system's browser, which comes back to the callback. */
 
 import { createHash, randomBytes } from 'node:crypto';
+import { SPOTIFY_CLIENT_ID } from '../../../shared/imports';
 import { BadRequest, sendJson } from '../../answers';
 import type { Call, Query } from '../../api-server';
 import { textAt } from '../../catalogue/json';
@@ -10,7 +11,6 @@ import { origins } from '../../outside/origins';
 import { isSuccess } from '../../outside/request-text';
 import { messageOf } from '../clean-text';
 import {
-  CLIENT_ID,
   clearStoredSpotifyAuth,
   getSpotifyAccessToken,
   keepTokens,
@@ -26,7 +26,7 @@ const SPOTIFY_SCOPES = 'user-library-read playlist-read-private playlist-read-co
 const getSpotifyRedirectUri = () => `http://127.0.0.1:${livePort()}/api/spotify-callback`;
 
 export function handleSpotifyAuthStart({ response, query: { clientId = '' } }: Call): void {
-  if (!CLIENT_ID.test(clientId)) throw new BadRequest('Invalid Client ID');
+  if (!SPOTIFY_CLIENT_ID.test(clientId)) throw new BadRequest('Invalid Client ID');
   const verifier = randomBytes(48).toString('base64url');
   const state = randomBytes(16).toString('hex');
   replaceSpotifyAuth({ verifier, state, clientId });

@@ -3,8 +3,8 @@ import { playlists, privatePlaylist } from '../catalogue/playlists';
 import { json, type Reply, type Service } from '../web';
 import { nameOf } from './pictures';
 
-/** Playlists name only their first songs; the others are references, to be asked for by their numbers. */
-const WHOLE_SONGS = 5;
+/** Playlists name only some songs; between them stand references, to be asked for by their numbers. */
+const WHOLE_EVERY = 5;
 
 export const yandex: Service = {
   hosts: ['api.music.yandex.net'],
@@ -16,7 +16,7 @@ export const yandex: Service = {
       const songs = ids.flatMap(
         (id) => catalogue().songs.find((song) => song.id === Number(id.split(':')[0])) ?? [],
       );
-      return json({ result: [...songs.map(songRecord), { id: 1, error: 'not-found' }] });
+      return json({ result: [...songs.map(songRecord).reverse(), { id: 1, error: 'not-found' }] });
     }
     const id = Number(/^\/albums\/(\d+)\/with-tracks$/.exec(path)?.[1]);
     const album = catalogue().albums.find((album) => album.id === id);
@@ -30,7 +30,7 @@ function playlist(number: number): Reply | undefined {
   if (!list) return undefined;
   const tracks = list.songs.map((song, index) => {
     const reference = { id: song.id, albumId: song.album.id };
-    return index < WHOLE_SONGS ? { ...reference, track: songRecord(song) } : reference;
+    return index % WHOLE_EVERY === 0 ? { ...reference, track: songRecord(song) } : reference;
   });
   const ogImage = `avatars.yandex.net/get-music-content/${nameOf(list.songs[0]?.album.cover ?? '')}/%%`;
   return json({

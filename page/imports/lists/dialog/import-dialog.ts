@@ -4,7 +4,7 @@ import { closeModal, openModal } from '../../../shell/dialogs';
 import { reportError } from '../../../shell/start/error-report';
 import { showToast } from '../../../shell/toasts';
 import { I18N, Tm } from '../../../shell/words';
-import { createWavyProgress, type WavyProgress } from '../../downloads/wavy-progress';
+import { createWavyProgress, type WavyProgress } from '../../wavy-progress';
 import { type ImportErrorInfo, importErrorText } from '../import-errors';
 import { clearImportError, partOf, showImportError, showStatus, type Tone } from './parts';
 import { TargetPicker } from './target-picker';

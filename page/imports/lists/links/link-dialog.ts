@@ -1,5 +1,6 @@
 /** Imports a link of YouTube, YouTube Music, SoundCloud or Yandex Music, or one that SELVO shared. */
 
+import type { ImportedList } from '../../../../shared/imports';
 import type { Track } from '../../../../shared/track';
 import { setPlatform } from '../../../library/search/search-source';
 import { importSharedPlaylist } from '../../../library/sharing/open-link';
@@ -37,9 +38,13 @@ const YANDEX: NamedSource = {
   defaultName: 'Yandex Music playlist',
   summary({ list, matches, added }) {
     const missing = list.tracks.length - matches.length;
-    return `Imported ${added} tracks.${missing ? ` ${missing} not found on YouTube.` : ''}`;
+    return `Imported ${added} tracks.${missing ? ` ${missing} not found on YouTube.` : ''}${unreadNote(list)}`;
   },
 };
+
+function unreadNote({ unread }: ImportedList<unknown>): string {
+  return unread ? ` ${unread} could not be read.` : '';
+}
 
 export function setUpLinkImport(): void {
   let platform: LinkPlatform = 'youtube';
@@ -95,7 +100,7 @@ async function importAnyLink(dialog: ImportDialog, platform: LinkPlatform): Prom
   return importLink<Track>(dialog, PLAYABLE, (list, target) => {
     const added = addImportedTracks(target, list);
     if (added !== null) {
-      showToast(`Imported ${added} tracks`, 'success');
+      showToast(`Imported ${added} tracks${list.unread ? '.' : ''}${unreadNote(list)}`, 'success');
       dialog.close();
     }
     return {};

@@ -1,11 +1,11 @@
 /** The listener's own Spotify login. It happens in the system's browser, and the server keeps it. */
 
+import { SPOTIFY_CLIENT_ID } from '../../../../shared/imports';
 import { api, apiUrl } from '../../../shell/api';
 import { byId } from '../../../shell/elements';
 import { showStatus, type Tone } from '../dialog/parts';
 
 const CLIENT_ID_KEY = 'plovik_spotify_client_id';
-const CLIENT_ID = /^[\da-f]{32}$/i;
 const POLL_MS = 2000;
 const GIVE_UP_MS = 180_000;
 
@@ -44,7 +44,7 @@ export class SpotifyLogin {
   }
 
   private allowLogin(): void {
-    this.button?.toggleAttribute('disabled', !CLIENT_ID.test(this.clientId));
+    this.button?.toggleAttribute('disabled', !SPOTIFY_CLIENT_ID.test(this.clientId));
   }
 
   private async start(): Promise<void> {
@@ -55,6 +55,8 @@ export class SpotifyLogin {
     if (!answer.success) return say(answer.error || 'Failed to start auth', 'error');
     byId('sp-redirect-uri')?.replaceChildren(answer.redirectUri);
     window.hostAPI?.openExternal(answer.url);
+    // The server has dropped the former login.
+    this.show({ connected: false, error: '' });
     say('Waiting for login in browser...', 'muted');
     this.poll();
   }
