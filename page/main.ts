@@ -91,6 +91,8 @@ async function start(): Promise<void> {
     setUpLyrics,
     () => setUpUniverseTabs('music', showToast),
     setUpShell,
+    setUpListImports,
+    // After all that have a drop-down: Escape closes an open one first, and not the dialog under it.
     setUpKeys,
     setUpDesktop,
     setUpTools,
@@ -99,7 +101,6 @@ async function start(): Promise<void> {
     setUpStorage,
     setUpDiagnostics,
     setUpLastfm,
-    setUpListImports,
     mountAppsSettings,
     showUpdates,
     applyCustomStyles,

@@ -1,6 +1,6 @@
 /** What the import dialogs have in common: their tabs, one import at a time, and how it ends. */
 
-import { closeModal, openModal } from '../../../shell/dialogs';
+import { closeModal, onModalClosed, openModal } from '../../../shell/dialogs';
 import { reportError } from '../../../shell/start/error-report';
 import { showToast } from '../../../shell/toasts';
 import { I18N, Tm } from '../../../shell/words';
@@ -57,6 +57,7 @@ export class ImportDialog {
     for (const tab of this.tabs) {
       tab.addEventListener('click', () => this.setMode(tab.dataset.mode as ImportMode));
     }
+    onModalClosed(this.root, () => service.onClose?.());
     this.cancel.addEventListener('click', () => this.close());
     this.confirm.addEventListener('click', () => void this.act());
     this.field.addEventListener('input', () => clearImportError(this.errorBlock));
@@ -93,7 +94,6 @@ export class ImportDialog {
   }
 
   close(): void {
-    this.service.onClose?.();
     closeModal(this.root);
   }
 
