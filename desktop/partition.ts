@@ -1,30 +1,24 @@
 import { existsSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
+import type { Cookie, CookiesSetDetails } from 'electron';
+import { isFor, readCookies, writeCookies } from './cookies';
 import { Engine, type EngineOptions } from './engine';
-
-interface Cookie {
-  name: string;
-  value: string;
-  /** With a dot in front it holds for the hosts below, too. */
-  domain: string;
-  path: string;
-  secure: boolean;
-  /** Unix seconds; negative where it lasts as long as the run. */
-  expires: number;
-}
 
 /** Electron neither asks the person for permissions nor tries https in place of http. */
 const siteSwitches = ['--deny-permission-prompts', '--disable-features=HttpsUpgrades'];
 
 /**
  * A lasting storage partition: a browser of its own, in a folder of its own. It runs while the partition has a
- * window, and unseen for a moment when its cookies have to be read from disk.
+ * window, and unseen for a moment when its cookies have to be read from disk or written there.
  */
 export class Partition {
   private userAgent = '';
   private shown: Engine | undefined;
   /** The cookies as the browser left them; nothing changes them until it runs again. */
   private jar: Cookie[] | undefined;
+  /** Cookies that are set together share one start of the browser. */
+  private readonly unwritten: CookiesSetDetails[] = [];
+  private written = Promise.resolve();
   private lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly options: EngineOptions) {}
@@ -32,6 +26,11 @@ export class Partition {
   readonly cookies = {
     get: async ({ name }: { name?: string }): Promise<Cookie[]> =>
       (await this.liveCookies()).filter((cookie) => name === undefined || cookie.name === name),
+    set: (cookie: CookiesSetDetails): Promise<void> => {
+      if (this.unwritten.push(cookie) === 1)
+        this.written = this.inTurn(() => this.write(this.unwritten.splice(0)));
+      return this.written;
+    },
   };
 
   setUserAgent(userAgent: string): void {
@@ -86,11 +85,17 @@ export class Partition {
 
   private async liveCookies(): Promise<Cookie[]> {
     const all = await this.inTurn(async () => {
-      if (this.shown) return await cookiesOf(this.shown);
+      if (this.shown) return await readCookies(this.shown);
       if (!this.jar && existsSync(this.options.folder)) await this.leave(await this.start({ unseen: true }));
       return this.jar ?? [];
     });
-    return all.filter(({ expires }) => expires < 0 || expires * 1000 > Date.now());
+    return all.filter(({ expirationDate }) => !expirationDate || expirationDate * 1000 > Date.now());
+  }
+
+  private async write(cookies: CookiesSetDetails[]): Promise<void> {
+    if (this.shown) return await writeCookies(this.shown, cookies);
+    const engine = await this.start({ unseen: true });
+    await writeCookies(engine, cookies).finally(() => this.leave(engine));
   }
 
   private async start({ unseen }: { unseen: boolean }): Promise<Engine> {
@@ -104,7 +109,7 @@ export class Partition {
 
   private async leave(engine: Engine): Promise<void> {
     // A browser that the person closed can't be asked any more.
-    this.jar = await cookiesOf(engine).catch(() => undefined);
+    this.jar = await readCookies(engine).catch(() => undefined);
     await engine.close();
   }
 
@@ -114,15 +119,4 @@ export class Partition {
     this.lastTurn = turn.catch(() => {});
     return turn;
   }
-}
-
-async function cookiesOf(engine: Engine): Promise<Cookie[]> {
-  const { cookies } = await engine.devtools.send('Storage.getCookies');
-  return cookies as Cookie[];
-}
-
-function isFor({ hostname, pathname, protocol }: URL, { domain, path, secure }: Cookie): boolean {
-  const isHost = domain.startsWith('.') ? `.${hostname}`.endsWith(domain) : hostname === domain;
-  const isBelow = `${pathname}/`.startsWith(path.endsWith('/') ? path : `${path}/`);
-  return isHost && isBelow && (!secure || protocol === 'https:');
 }

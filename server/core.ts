@@ -1,7 +1,8 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
-import { LASTFM_API_SECRET, SELVO_CONFIG } from '../shared/config';
+import { SELVO_CONFIG } from '../shared/config';
+import { LASTFM_API_SECRET } from './secrets';
 
 export type LogLevel = 'error' | 'warn' | 'info';
 

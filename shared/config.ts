@@ -9,12 +9,9 @@ const deployment = {
   webPlayer: '',
   /** The Discord application that shows what plays, 17 to 20 digits. */
   discordClientId: '',
-  /** The application's registration with Last.fm, 32 hexadecimal digits. */
+  /** The application's registration with Last.fm, 32 hexadecimal digits. Its secret is in `server/secrets.ts`. */
   lastfmApiKey: '',
 };
-
-/** Belongs to `lastfmApiKey`. It stands apart so that it stays out of the pages' scripts. */
-export const LASTFM_API_SECRET = '';
 
 declare global {
   /**

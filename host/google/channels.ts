@@ -7,18 +7,18 @@ import { logError } from '../system/logger';
 import { mainWindow } from '../window/main-window';
 import { createBrowse, NotLoggedIn } from './browse';
 import { readLibrary } from './library';
-import { googleSession, isSignedIn, signInOf } from './partition';
-import { login } from './sign-in';
+import { googleSession, isSignedIn, partitionFor, signInOf } from './partition';
+import { login, logout } from './sign-in';
 
 export function setUpGoogle(): void {
-  handle('google-auth-status', async (profile) => ({ loggedIn: await isSignedIn(profile) }));
+  handle('google-auth-status', async (profile) => ({ loggedIn: await isSignedIn(partitionFor(profile)) }));
   handle('google-login', async (profile) => {
     const loggedIn = await login(mainWindow(), profile);
     return { success: loggedIn, loggedIn };
   });
   handle('google-logout', async (profile) => {
     try {
-      await googleSession(profile).clearStorageData();
+      await logout(profile);
       return { success: true };
     } catch (error) {
       logError('The Google sign-in could not be cleared', error);
@@ -38,11 +38,11 @@ export function setUpGoogle(): void {
 
 async function importLibrary(options: LooseRecord): Promise<GoogleImportResult> {
   try {
-    const partition = googleSession(options.profile);
+    const partition = partitionFor(options.profile);
     const signIn = await signInOf(partition);
     if (!signIn) throw new NotLoggedIn('Not logged in to Google');
     const platform = options.platform === 'ytmusic' ? 'ytmusic' : 'youtube';
-    const library = await readLibrary(createBrowse(partition, signIn, platform), {
+    const library = await readLibrary(createBrowse(googleSession(partition), signIn, platform), {
       platform,
       doLikes: options.doLikes !== false,
       doPlaylists: options.doPlaylists !== false,

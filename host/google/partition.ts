@@ -1,6 +1,6 @@
 /** Each profile's Google sign-in lives in a storage partition of its own, which no page of ours can read. */
 
-import { type Session, session } from 'electron';
+import { type Cookie, type CookiesSetDetails, type Session, session } from 'electron';
 import { FIRST_PROFILE, isProfileId } from '../../shared/profile-id';
 
 const CHROME_UA =
@@ -14,8 +14,11 @@ export function partitionFor(profile: unknown): string {
   return isOther ? `persist:plovik-google-${profile}` : 'persist:plovik-google';
 }
 
-export function googleSession(profile: unknown): Session {
-  const partition = session.fromPartition(partitionFor(profile));
+/** Where the next account signs in while a partition still holds the last. No profile's id has a "_". */
+export const spareOf = (name: string): string => `${name}_next`;
+
+export function googleSession(name: string): Session {
+  const partition = session.fromPartition(name);
   if (prepared.has(partition)) return partition;
   prepared.add(partition);
   partition.setUserAgent(CHROME_UA);
@@ -25,11 +28,24 @@ export function googleSession(profile: unknown): Session {
 }
 
 /** What Google knows the sign-in by; empty while there is none. */
-export async function signInOf(partition: Session): Promise<string> {
-  const cookies = await partition.cookies.get({ name: 'SAPISID' }).catch(() => []);
-  return cookies.find(({ value, domain = '' }) => value && GOOGLE_DOMAIN.test(domain))?.value ?? '';
+export async function signInOf(name: string): Promise<string> {
+  const { cookies } = googleSession(name);
+  const found = await cookies.get({ name: 'SAPISID' }).catch(() => []);
+  return found.find(({ value, domain = '' }) => value && GOOGLE_DOMAIN.test(domain))?.value ?? '';
 }
 
-export async function isSignedIn(profile: string): Promise<boolean> {
-  return (await signInOf(googleSession(profile))) !== '';
+export const isSignedIn = async (name: string): Promise<boolean> => (await signInOf(name)) !== '';
+
+export const forget = (name: string): Promise<void> => googleSession(name).clearStorageData();
+
+/** Puts one partition's sign-in in the place of another's. */
+export async function copySignIn(from: string, to: string): Promise<void> {
+  const cookies = await googleSession(from).cookies.get({});
+  await forget(to);
+  await Promise.all(cookies.map((cookie) => googleSession(to).cookies.set(detailsOf(cookie))));
+}
+
+function detailsOf({ domain = '', hostOnly, session: _, ...rest }: Cookie): CookiesSetDetails {
+  // A cookie that names its domain would hold for the hosts below, too.
+  return { ...rest, url: `https://${domain.replace(/^\./, '')}/`, ...(!hostOnly && { domain }) };
 }

@@ -1,13 +1,44 @@
 import { BrowserWindow, type Event, shell } from 'electron';
 import { origins } from '../../server/outside/origins';
+import { logError } from '../system/logger';
 import { isHttps } from './answers';
-import { googleSession, isSignedIn, partitionFor } from './partition';
+import { copySignIn, forget, googleSession, isSignedIn, partitionFor, spareOf } from './partition';
 
 const CHECK_MS = 1000;
 
-/** Shows Google's sign-in until it has led to YouTube or the person closes it. True when signed in. */
+/** True when the profile is signed in afterwards. */
 export async function login(parent: BrowserWindow | null, profile: string): Promise<boolean> {
-  const window = openSignInWindow(parent, profile);
+  const partition = partitionFor(profile);
+  if (!(await isSignedIn(partition))) return await askToSignIn(parent, partition);
+  await switchAccount(parent, partition).catch((error) =>
+    logError('The Google account was not switched', error),
+  );
+  return await isSignedIn(partition);
+}
+
+export async function logout(profile: string): Promise<void> {
+  const partition = partitionFor(profile);
+  // The spare one too: the application may have ended in the middle of a switch.
+  await Promise.all([partition, spareOf(partition)].map(forget));
+}
+
+/**
+ * Google sends whoever it knows straight on, so the other account signs in where it knows nobody. The old
+ * sign-in stays until there is a new one.
+ */
+async function switchAccount(parent: BrowserWindow | null, partition: string): Promise<void> {
+  const spare = spareOf(partition);
+  await forget(spare);
+  try {
+    if (await askToSignIn(parent, spare)) await copySignIn(spare, partition);
+  } finally {
+    await forget(spare);
+  }
+}
+
+/** Shows Google's sign-in until it has led to YouTube or the person closes it. True when signed in. */
+async function askToSignIn(parent: BrowserWindow | null, partition: string): Promise<boolean> {
+  const window = openSignInWindow(parent, partition);
   const { webContents } = window;
   let hasArrived = false;
 
@@ -15,7 +46,7 @@ export async function login(parent: BrowserWindow | null, profile: string): Prom
     if (window.isDestroyed()) return;
     const address = webContents.getURL();
     const isHome = [origins.youtube, origins.youtubeMusic].some((home) => address.startsWith(`${home}/`));
-    if (!isHome || !(await isSignedIn(profile)) || window.isDestroyed()) return;
+    if (!isHome || !(await isSignedIn(partition)) || window.isDestroyed()) return;
     hasArrived = true;
     // Not `close`, which the site's page could refuse.
     window.destroy();
@@ -32,12 +63,12 @@ export async function login(parent: BrowserWindow | null, profile: string): Prom
 
   await new Promise<void>((resolve) => window.once('closed', () => resolve()));
   clearInterval(timer);
-  return hasArrived || (await isSignedIn(profile));
+  return hasArrived || (await isSignedIn(partition));
 }
 
-function openSignInWindow(parent: BrowserWindow | null, profile: string): BrowserWindow {
+function openSignInWindow(parent: BrowserWindow | null, partition: string): BrowserWindow {
   // First, so that the window is born with the partition's user agent and refusals.
-  googleSession(profile);
+  googleSession(partition);
   const window = new BrowserWindow({
     width: 480,
     height: 680,
@@ -45,7 +76,7 @@ function openSignInWindow(parent: BrowserWindow | null, profile: string): Browse
     ...(parent && { parent, modal: true }),
     autoHideMenuBar: true,
     webPreferences: {
-      partition: partitionFor(profile),
+      partition,
       sandbox: true,
       contextIsolation: true,
       nodeIntegration: false,

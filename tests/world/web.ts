@@ -19,7 +19,7 @@ export interface Ask {
 
 export interface Reply {
   status?: number;
-  headers?: Record<string, string>;
+  headers?: Record<string, string | string[]>;
   /** The body: a value sent as JSON, a text or bytes, or a file that is served in ranges. */
   json?: unknown;
   body?: string | Buffer;

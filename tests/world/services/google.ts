@@ -6,32 +6,37 @@ import { googlePicture } from './pictures';
 import { clock } from './youtube';
 import { videoOf } from './youtube-music';
 
-const SIGN_IN = 'world/one-listener';
 const PAGE = 100;
 
-/** Whoever opens the sign-in page is signed in at once, and sent on. */
+let accounts = 0;
+
+/** Whoever opens the sign-in page is sent on at once; who wasn't signed in is then, with a new account. */
 export const googleAccounts: Service = {
   hosts: ['accounts.google.com', 'accounts.youtube.com'],
-  answer({ path, query, url }) {
-    // Each of the two domains has to set its own cookie.
-    if (path === '/ServiceLogin')
-      return signIn('google.com', `https://accounts.youtube.com/SetSID${url.search}`);
-    if (path === '/SetSID') return signIn('youtube.com', query.get('continue') ?? 'https://www.youtube.com/');
-    return undefined;
+  answer({ path, query, headers }) {
+    const next = query.get('continue') ?? 'https://www.youtube.com/';
+    // Each of the two domains has to set its own cookies.
+    if (path === '/SetSID') return signIn('youtube.com', query.get('account') ?? '', next);
+    if (path !== '/ServiceLogin') return undefined;
+    if (headers.cookie?.includes('SAPISID=')) return redirect(next);
+    const account = `world/listener-${++accounts}`;
+    const onward = new URLSearchParams({ account, continue: next });
+    return signIn('google.com', account, `https://accounts.youtube.com/SetSID?${onward}`);
   },
 };
 
-function signIn(domain: string, next: string): Reply {
-  const answer = redirect(next);
-  const cookie = `SAPISID=${SIGN_IN}; Domain=${domain}; Path=/; Secure; Max-Age=86400`;
-  return { ...answer, headers: { ...answer.headers, 'set-cookie': cookie } };
+function signIn(domain: string, account: string, location: string): Reply {
+  const cookies = [
+    `SAPISID=${account}; Domain=${domain}`,
+    `__Secure-3PSID=1; Domain=${domain}; HttpOnly; SameSite=None`,
+    '__Host-GAPS=1; HttpOnly',
+  ].map((cookie) => `${cookie}; Path=/; Secure; Max-Age=86400`);
+  return { status: 302, headers: { location, 'set-cookie': cookies } };
 }
 
 /** The library of who is signed in: liked songs and playlists, in pages. */
 export function browseLibrary({ headers, body }: Ask): Reply {
-  const isKnown =
-    headers.cookie === `SAPISID=${SIGN_IN}` && isSignedIn(headers.authorization ?? '', headers.origin ?? '');
-  if (!isKnown) return { status: 401, json: {} };
+  if (!isSignedIn(headers)) return { status: 401, json: {} };
   const { browseId, continuation } = JSON.parse(body) as { browseId?: string; continuation?: string };
   const [id = '', offset = '0'] = (continuation ?? browseId ?? '').split('@');
   if (id === 'FEmusic_liked_playlists' || id === 'FEplaylist_aggregation')
@@ -47,9 +52,11 @@ export function browseLibrary({ headers, body }: Ask): Reply {
   return json({ contents: rows });
 }
 
-function isSignedIn(authorization: string, origin: string): boolean {
+function isSignedIn({ authorization = '', origin, cookie = '' }: Ask['headers']): boolean {
+  const account = /SAPISID=(world[^;]+)/.exec(cookie)?.[1];
+  if (!account || !cookie.includes('__Secure-3PSID=') || cookie.includes('__Host-')) return false;
   const [, time, hash] = /^SAPISIDHASH (\d+)_([\da-f]{40})$/.exec(authorization) ?? [];
-  return hash === createHash('sha1').update(`${time} ${SIGN_IN} ${origin}`).digest('hex');
+  return hash === createHash('sha1').update(`${time} ${account} ${origin}`).digest('hex');
 }
 
 function cards(id: string): unknown[] {

@@ -62,8 +62,13 @@ export class GoogleAccount {
   }
 
   private async logIn(): Promise<void> {
+    const button = byId('btn-google-login');
     say('Logging in…', 'muted');
+    // Google's window takes a moment to come, and doesn't block this one everywhere.
+    button?.toggleAttribute('disabled', true);
     const answer = await window.hostAPI?.googleLogin(PlovikProfiles.id).catch(reportError);
+    button?.toggleAttribute('disabled', false);
+    if (document.activeElement === document.body) button?.focus();
     this.show(answer?.loggedIn ?? this.isConnected);
     if (!this.isConnected) say(NOT_LET_IN, 'outline');
   }
