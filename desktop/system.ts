@@ -87,7 +87,8 @@ export const dialog = {
 function openOutside(address: string): void {
   const program = { darwin: 'open', win32: 'explorer' }[process.platform as string] ?? 'xdg-open';
   const child = spawn(program, [address], { detached: true, stdio: 'ignore' });
-  child.on('error', () => missing(`opening ${address}`));
+  // The query of a sign-in's address holds its token.
+  child.on('error', () => missing(`opening ${address.split('?')[0]}`));
   child.unref();
 }
 

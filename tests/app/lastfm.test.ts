@@ -81,15 +81,32 @@ describe.runIf(inWorld)('scrobbling to Last.fm', () => {
     await page.locator('#lastfm-modal').waitFor({ state: 'hidden' });
   });
 
+  test('a sign-in that nobody approves ends after ten minutes', async () => {
+    await page.locator('#btn-lastfm-open-modal').click();
+    await page.locator('#btn-lastfm-web-auth').click();
+    await page.getByText('Allow SELVO on the Last.fm page').waitFor();
+    const realNow = await page.evaluateHandle(() => Date.now);
+    await realNow.evaluate((now) => {
+      Date.now = () => now() + 601_000;
+    });
+    await page.getByText('The sign-in took too long. Try again.').waitFor();
+    await realNow.evaluate((now) => {
+      Date.now = now;
+    });
+    await page.locator('#btn-cancel-lastfm-modal').click();
+  });
+
   test('approving in the browser connects, and a restart keeps the login', async () => {
     await page.locator('#btn-lastfm-open-modal').click();
     const started = page.waitForResponse(
       (answer) => answer.url().endsWith('/token') && answer.status() === 200,
     );
     await page.locator('#btn-lastfm-web-auth').click();
-    await fetch((await (await started).json()).authUrl);
+    const { authUrl } = await (await started).json();
+    await fetch(authUrl);
     await page.getByText(`Connected to Last.fm as @${listener.name}`).waitFor();
     await app.quit();
+    expect(app.log()).not.toContain(new URL(authUrl).searchParams.get('token'));
     await launch(app.home);
     await cardSays(`Scrobbling as @${listener.name}`);
   });
@@ -114,6 +131,17 @@ describe.runIf(inWorld)('scrobbling to Last.fm', () => {
     await listenPastHalf();
     await page.evaluate(() => window.SelvoPrivate?.toggle());
     expect(await told()).toHaveLength(2);
+  });
+
+  test('nor does the switch while it is off; switching on announces the song', async () => {
+    await showCard();
+    await page.locator('#btn-lastfm-toggle').click();
+    await cardSays(`Paused (@${listener.name})`);
+    await play(0);
+    await showCard();
+    expect(await told()).toHaveLength(2);
+    await page.locator('#btn-lastfm-toggle').click();
+    await cardSays('Now playing: ');
   });
 
   test('a revoked session asks to connect again', async () => {

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { createSafeStorage } from '../../desktop/safe-storage';
+import { readSecretFile } from '../../server/services/secret-file';
 import { inWorld, world } from '../world/control';
 import { listener } from '../world/services/lastfm';
 import { ask, core, openServer, stopServer } from './local-server';
@@ -106,5 +107,14 @@ describe.runIf(inWorld)('Last.fm', () => {
     expect((await late).code).toBeUndefined();
     expect((await act('scrobble', song)).code).toBe('reauth');
     expect((await act('scrobble', song)).code).toBe('not_connected');
+  });
+
+  test('logging out forgets the login, on disk too, and a sign-in under way', async () => {
+    await act('mobile-session', account);
+    await fetch((await act('token')).authUrl);
+    await act('logout');
+    expect(await act('session')).toMatchObject({ expired: true });
+    expect(await act('status')).toMatchObject({ connected: false });
+    expect(readSecretFile('lastfm-auth.enc')).toEqual({});
   });
 });

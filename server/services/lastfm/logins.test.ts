@@ -1,0 +1,37 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+const file = vi.hoisted(() => ({ read: vi.fn(), write: vi.fn() }));
+vi.mock('../secret-file', () => ({
+  canStoreSecrets: () => true,
+  readSecretFile: file.read,
+  writeSecretFile: file.write,
+}));
+
+// The file is read once in a run.
+beforeEach(() => void vi.resetModules());
+
+test('stored entries that break the rules are dropped, and so is half a key pair', async () => {
+  const login = { sk: 'session-key', user: 'Maren' };
+  file.read.mockReturnValue({
+    default: { ...login, key: 'a'.repeat(32) },
+    Work: login,
+    home: { sk: 'short' },
+  });
+  const { lastfmLoad } = await import('./logins');
+  expect([...lastfmLoad()]).toEqual([['default', login]]);
+});
+
+test('a file that cannot be read or written is told until a save succeeds', async () => {
+  file.read.mockImplementation(() => {
+    throw new Error('damaged');
+  });
+  const logins = await import('./logins');
+  expect(logins.lastfmLoad().size).toBe(0);
+  expect(logins.lastfmStoreError).toContain('could not be read');
+  file.write.mockReturnValueOnce(false).mockReturnValueOnce(true);
+  expect([logins.lastfmSave(), logins.lastfmStoreError]).toEqual([
+    false,
+    expect.stringContaining('not be saved'),
+  ]);
+  expect([logins.lastfmSave(), logins.lastfmStoreError]).toEqual([true, '']);
+});
