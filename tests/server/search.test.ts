@@ -81,3 +81,18 @@ test.runIf(inWorld)(
     expect(await world.asked('music.youtube.com/youtubei')).toHaveLength(asked);
   },
 );
+
+test.runIf(inWorld)("the first song's stream is looked up ahead, unless nobody will play it", async () => {
+  const lookups = async () =>
+    (await world.asked('www.youtube.com/youtubei/v1/player')).map(({ body }) => body);
+  const [unplayed, wanted] = catalogue()
+    .songs.slice(-2)
+    .map((song) => `${credit(song)} ${song.title}`);
+  const quiet = await askJson<ApiAnswer<'GET /api/search'>>('/api/search', {
+    q: unplayed ?? '',
+    prefetch: '0',
+  });
+  const [first] = await songs(wanted ?? '');
+  await expect.poll(async () => (await lookups()).join()).toContain(first?.id);
+  expect((await lookups()).join()).not.toContain(quiet.tracks?.[0]?.id ?? expect.fail());
+});
