@@ -82,6 +82,7 @@ test.skipIf(platform === 'win32')(
     const registry = readFileSync(join(home.dir, 'reg.exe.log'), 'utf8');
     expect(registry.match(/^\/v$/gm)).toHaveLength(8);
     expect(registry).toContain(`$d = '${installed()}'`);
+    await expect.poll(() => existsSync(join(home.dir, 'SELVO.exe.log')), { timeout: 10_000 }).toBe(true);
   },
 );
 

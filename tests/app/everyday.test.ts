@@ -48,6 +48,18 @@ describe.skipIf(!inWorld)('listening', () => {
     await expect.poll(() => titles('history')).toEqual([a.title, b.title]);
   });
 
+  test('the explicit mark can be switched off', async () => {
+    await showAsFavorites(page, [{ ...a, isExplicit: true }]);
+    const mark = rows('favorites').locator('.explicit-badge');
+    await mark.waitFor();
+    await press('nav-settings');
+    await page.locator('.settings-nav-btn[data-cat="tracks"]').click();
+    await press('btn-explicit-tag');
+    await showAsFavorites(page, [{ ...a, isExplicit: true }, b, c]);
+    await rows('favorites').first().waitFor();
+    expect(await mark.first().isVisible()).toBe(false);
+  });
+
   test('Space pauses after a click on a button, and presses one that Tab led to', async () => {
     const heart = page.locator('#btn-toggle-fav');
     await ear.until(true);

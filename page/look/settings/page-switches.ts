@@ -94,6 +94,7 @@ const SWITCHES: PageSwitch[] = [
     pressed: followRail,
   },
   { button: 'btn-search-artists', key: 'plovik_search_artists', stored: DIGITS },
+  { button: 'btn-explicit-tag', key: 'plovik_explicit_tag', stored: DIGITS, show: markOff('hide-explicit') },
 ];
 
 export function setUpPageSwitches(): void {
