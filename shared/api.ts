@@ -23,7 +23,7 @@ export interface ApiRoutes extends LastfmRoutes {
   'GET /api/albums/tracks': AlbumTracksRoute;
   'GET /api/album': AlbumTracksRoute;
 
-  'GET /api/stream-info': { query: StreamQuery; answer: StreamInfo | Failure };
+  'GET /api/stream-info': { query: StreamQuery & { t?: string | undefined }; answer: StreamInfo | Failure };
   'GET /api/prefetch': { query: PrefetchQuery; answer: Done };
   'GET /api/local-track': { query: { id: string }; answer: Bytes };
   'GET /api/audio-proxy': { query: { url: string }; answer: Bytes };

@@ -6,6 +6,7 @@ import { getTrackThumbUrl, trackArtCandidates } from '../../shell/covers/covers'
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { T } from '../../shell/words';
+import { soundFirst } from '../stream/sound-first';
 import { updateDiscordPresence } from './discord-presence';
 import { positionState } from './now-playing-rules';
 
@@ -17,6 +18,8 @@ declare global {
 }
 
 const ARTWORK_SIZES = ['96x96', '128x128', '192x192', '256x256', '512x512'];
+
+let toldToControls = '';
 
 /** After every change of what plays, or of whether it plays. */
 export function tellOutside(): void {
@@ -44,16 +47,26 @@ export function updateMediaSession(): void {
 
   const session = navigator.mediaSession;
   if (!session) return;
-  session.metadata = track && describe(track, cover);
+  void showInControls();
   if (track) updateMediaPositionState();
   session.playbackState = state.isPlaying ? 'playing' : 'paused';
 }
 
 /** The cover of the controls, once the player's own picture has settled on one that loads. */
 export function updateMediaArtwork(): void {
-  const metadata = navigator.mediaSession?.metadata;
-  const artwork = getMediaArtwork(getTrackThumbUrl(state.currentTrack));
-  if (metadata && artwork.length) metadata.artwork = artwork;
+  void showInControls();
+}
+
+/** The engine loads and decodes the cover each time it is told: so only of a change, and after the first sound. */
+async function showInControls(): Promise<void> {
+  await soundFirst();
+  const session = navigator.mediaSession;
+  const track = state.currentTrack;
+  const song = track && describe(track, getTrackThumbUrl(track));
+  const told = JSON.stringify(song);
+  if (!session || told === toldToControls) return;
+  toldToControls = told;
+  session.metadata = song && new MediaMetadata(song);
 }
 
 export function updateMediaPositionState(): void {
@@ -74,15 +87,15 @@ export function getMediaArtwork(cover: string): MediaImage[] {
   return ARTWORK_SIZES.map((sizes) => ({ src, sizes, type }));
 }
 
-function describe(track: Track & { album?: string }, cover: string): MediaMetadata {
+function describe(track: Track & { album?: string }, cover: string): MediaMetadataInit {
   const artwork = getMediaArtwork(cover);
   const others = trackArtCandidates(track).filter(
     (src) => src.startsWith('https://') && URL.canParse(src) && src !== cover,
   );
-  return new MediaMetadata({
+  return {
     title: track.title?.trim() || T('Unknown track'),
     artist: track.artist?.trim() || T('Unknown artist'),
     album: track.album?.trim() ?? '',
     artwork: [...artwork, ...others.map((src) => ({ src, sizes: '480x360', type: 'image/jpeg' }))],
-  });
+  };
 }

@@ -28,6 +28,8 @@ export function requestStream(
       artist: track.artist ?? '',
       duration: track.duration || 0,
       thumbnail: track.thumbnail ?? '',
+      // Sent as a header, the token would make the engine ask the server's leave first, for every song anew.
+      t: window.hostAPI?.serverToken || undefined,
     },
     signal: signal ?? null,
   });
