@@ -11,5 +11,7 @@ const isAskedFor = new URLSearchParams(location.search).has('choose');
 const chosen = startChoice();
 if (!isAskedFor && chosen) {
   document.documentElement.hidden = true;
+  // The rest of this page would only hold the next one up.
+  window.stop();
   openUniverse(chosen);
 }

@@ -43,9 +43,10 @@ function sourceButtons(): NodeListOf<HTMLElement> {
 /** The search box leaves the buttons the room that they take. */
 export function updateEngineWidthVar(): void {
   const buttons = byId('engine-switch');
-  if (!buttons) return;
+  // On the root, each new width would have the whole page styled again.
+  const style = byId('top-nav')?.style;
+  if (!buttons || !style) return;
   const isHidden = document.body.classList.contains('hide-engine-btns');
-  const { style } = document.documentElement;
   if (isHidden || buttons.offsetWidth)
     style.setProperty('--engine-w', `${isHidden ? 0 : buttons.offsetWidth}px`);
   style.setProperty('--engine-gap', isHidden ? '0px' : '16px');

@@ -25,13 +25,14 @@ function mayBringControls({ target, addedNodes }: MutationRecord): boolean {
 }
 
 function labelAll(): void {
+  const labelled = new Set([...document.querySelectorAll('label')].map(({ htmlFor }) => htmlFor));
   for (const control of document.querySelectorAll<HTMLElement>('.effect-switch-btn:not([data-named])')) {
     control.dataset.named = '';
-    labelByRow(control);
+    labelByRow(control, labelled);
     followSwitch(control);
   }
   const sliders = 'input[type="range"]:not([aria-label], [aria-labelledby])';
-  for (const slider of document.querySelectorAll<HTMLElement>(sliders)) labelByRow(slider);
+  for (const slider of document.querySelectorAll<HTMLElement>(sliders)) labelByRow(slider, labelled);
   for (const card of document.querySelectorAll('.modal-backdrop > :first-child:not([role])')) {
     card.setAttribute('role', 'dialog');
     card.setAttribute('aria-modal', 'true');
@@ -39,9 +40,9 @@ function labelAll(): void {
   }
 }
 
-function labelByRow(control: HTMLElement): void {
+function labelByRow(control: HTMLElement, labelled: Set<string>): void {
   const hasName = control.matches('[aria-label], [aria-labelledby]');
-  if (hasName || (control.id && document.querySelector(`label[for="${CSS.escape(control.id)}"]`))) return;
+  if (hasName || (control.id && labelled.has(control.id))) return;
   labelBy(control, control.closest('.setting-item')?.querySelector('.setting-name'));
 }
 

@@ -114,5 +114,4 @@ export function setUpSettingsFrame(): void {
   byId('btn-settings-back')?.addEventListener('click', backToList);
   setUpSettingsSearch();
   whenShown('settings', enterSettings);
-  enterSettings();
 }

@@ -1,8 +1,14 @@
 /** Sliders with few steps show each of them, with the row's hints at the steps that they mean. */
 
+import { whenShown } from '../layout/views';
+
 const MOST_STEPS = 20;
 
 export function setUpSliderTicks(): void {
+  whenShown('settings', addMissingTicks);
+}
+
+function addMissingTicks(): void {
   for (const slider of document.querySelectorAll<HTMLInputElement>('#view-settings .pill-range')) {
     if (stepsOf(slider).length <= MOST_STEPS + 1) addSliderTicks(slider);
   }
