@@ -32,7 +32,7 @@ describe.skipIf(!inWorld)('pictures of one’s own', () => {
       const frames = name.endsWith('.webm') ? [] : ['-frames:v', '1'];
       await promisify(execFile)('ffmpeg', ['-f', 'lavfi', '-i', source, ...frames, join(folder, name)]);
     }
-    app = await Application.launch({ env: { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers') } });
+    app = await Application.launch({ env: dialogAnswers() });
     page = app.page;
   });
   afterAll(async () => {
@@ -40,6 +40,7 @@ describe.skipIf(!inWorld)('pictures of one’s own', () => {
     await rm(folder, { recursive: true, force: true });
   });
 
+  const dialogAnswers = () => ({ PLOVIK_DIALOG_ANSWERS: join(folder, 'answers') });
   const press = (selector: string) => page.locator(selector).click();
   const addressOf = (name: string) => pathToFileURL(join(folder, name)).href;
   const source = (selector: string) => page.locator(selector).first().getAttribute('src');
@@ -133,11 +134,13 @@ describe.skipIf(!inWorld)('pictures of one’s own', () => {
     await eventually(() => new Eye(page).faintTexts()).toEqual([]);
   });
 
-  test('the background comes back with the page, unless its file has gone', async () => {
+  test('the background comes back at the next start, unless its file has gone', async () => {
     await press('[data-theme-mode="dark"]');
     await page.locator('#slider-bg-opacity').fill('60');
     await page.locator('#slider-bg-blur').fill('20');
-    await reload();
+    await app.quit();
+    app = await Application.launch({ home: app.home, env: dialogAnswers() });
+    page = await app.openMusic();
     expect(await style('#custom-bg img', 'filter')).toBe('blur(5px)');
     await eventually(() => style('#custom-bg', 'opacity')).toBe('0.6');
 
@@ -203,5 +206,6 @@ describe.skipIf(!inWorld)('pictures of one’s own', () => {
     await page.locator('#playbar-artwork:not(.hidden)').waitFor({ state: 'attached' });
     await press('#btn-reset-track-cover');
     await page.locator('#playbar-artwork.hidden').waitFor({ state: 'attached' });
+    expect(await page.locator('#view-favorites .track-row img[src^="file:"]:visible').count()).toBe(0);
   });
 });

@@ -1,11 +1,11 @@
 /**
  * Content and navigation stand on the plate's own colour, laid over the backgrounds at the interface's opacity.
- * Over a picture of the listener's own it is never thinner than the texts need.
+ * Over a picture of the listener's own, the slider's way begins at what the texts need: every step still shows.
  */
 
 import { mixHex, relLuminance } from '../colours/colour';
 import type { Mode } from '../colours/palette';
-import { currentUiAlpha } from '../settings/opacity';
+import { currentUiAlpha, THINNEST_UI } from '../settings/opacity';
 import { coverBackgroundShare } from './cover-background';
 import { customBackgroundOnShow } from './custom-background';
 import { type Extremes, WORST } from './picture-extremes';
@@ -20,10 +20,12 @@ export function layGround(plate: string, mode: Mode, coverAreas: Extremes = WORS
   const picture = cover ? { extremes: widened(coverAreas), share: cover } : customBackgroundOnShow();
   const worst = picture?.extremes[mode === 'light' ? 'dark' : 'light'];
   // Reckoned for the picture at its full strength: a ground that thinned with it would undo its opacity slider.
-  const least = worst && !cover ? leastOpacity(plate, mode, worst) : 0;
-  document.documentElement.style.setProperty('--ground-least', `${least}%`);
+  const least = worst && !cover ? leastOpacity(plate, mode, worst) : THINNEST_UI;
+  const way = ((currentUiAlpha() || THINNEST_UI) - THINNEST_UI) / (100 - THINNEST_UI);
+  const opacity = least + (100 - least) * way;
+  document.documentElement.style.setProperty('--ground-alpha', `${opacity}%`);
   if (!picture || !worst) return undefined;
-  return mixHex(mixHex(plate, worst, picture.share), plate, Math.max(least, currentUiAlpha() || 0) / 100);
+  return mixHex(mixHex(plate, worst, picture.share), plate, opacity / 100);
 }
 
 /** A large area's mean hides its highlights and shadows, which a blur over the whole window still shows. */
@@ -39,7 +41,7 @@ function leastOpacity(plate: string, mode: Mode, behind: string): number {
     const luminance = relLuminance(mixHex(behind, plate, percent / 100));
     return mode === 'light' ? luminance >= DARKEST_LIGHT : luminance <= BRIGHTEST_DARK;
   };
-  let percent = 0;
+  let percent = THINNEST_UI;
   while (percent < 100 && !reads(percent)) percent += 2;
   return percent;
 }

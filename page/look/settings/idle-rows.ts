@@ -5,7 +5,9 @@ import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
 import { T } from '../../shell/words';
+import { customBackground } from '../backgrounds/custom-background';
 import { followsCover } from '../theme';
+import { currentUiAlpha } from './opacity';
 import { reducesMotion } from './reduced-motion';
 
 /** Answers what stands in the way, if anything does. */
@@ -20,6 +22,8 @@ const ownColours: Obstacle = () => !followsCover() && T('Needs Auto (album)');
 const coverColours: Obstacle = () => followsCover() && T('Set by the cover');
 const noCover: Obstacle = () => !getAdv('cover_bg') && T('Needs the cover background');
 const covered: Obstacle = () => has('cover-bg-on') && T('Hidden by the cover background');
+const solid: Obstacle = () => currentUiAlpha() === 100 && T('Hidden at full interface opacity');
+const solidOverOwn: Obstacle = () => customBackground() !== '' && solid();
 const noMesh: Obstacle = () => !getAdv('mesh_gradient', false) && T('No mesh background is on');
 const noWave: Obstacle = () => has('bar-wave-off') && T('Needs the wave visualizer');
 const compactWave: Obstacle = () => !has('bar-viz-behind') && T('Needs Behind bar');
@@ -33,11 +37,11 @@ const ROWS: Record<string, Obstacle[]> = {
   '#slider-theme-brightness': [coverColours],
   '[data-adv="glass_blur"]': [perf],
   '#slider-glass-blur': [perf],
-  '#btn-choose-custom-bg': [perf, covered],
-  '#slider-bg-opacity': [perf, covered],
-  '#slider-bg-blur': [perf, covered],
+  '#btn-choose-custom-bg': [perf, covered, solidOverOwn],
+  '#slider-bg-opacity': [perf, covered, solidOverOwn],
+  '#slider-bg-blur': [perf, covered, solidOverOwn],
   '[data-adv="cover_bg"]': [perf, ownColours],
-  '#slider-cover-bg-brightness': [perf, ownColours, noCover],
+  '#slider-cover-bg-brightness': [perf, ownColours, noCover, solid],
   '[data-adv="mesh_follow_intensity"]': [noMesh],
   '[data-adv="mesh_cover_color"]': [noMesh, ownColours],
   '#btn-compact-engine': [noEngines],

@@ -12,7 +12,9 @@ interface Opacity {
   initial: number;
 }
 
-const UI: Opacity = { key: 'plovik_ui_alpha', name: 'ui-alpha', min: 20, initial: 20 };
+export const THINNEST_UI = 20;
+
+const UI: Opacity = { key: 'plovik_ui_alpha', name: 'ui-alpha', min: THINNEST_UI, initial: 20 };
 const TEXT: Opacity = { key: 'plovik_text_alpha', name: 'text-alpha', min: 1, initial: 100 };
 
 /** What the light look found and set, to put it back when the page turns dark again. */

@@ -34,5 +34,5 @@ export function applyTrackBannerFx({ bannerFx }: TrackArt): void {
 }
 
 function setVariables({ style }: HTMLElement, values: Record<string, string | null>): void {
-  for (const [name, value] of Object.entries(values)) style.setProperty(`--banner-${name}`, value);
+  for (const [name, value] of Object.entries(values)) style.setProperty(`--banner-${name}`, value ?? '');
 }
