@@ -3,7 +3,6 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld } from '../world/control';
 import { Application } from './application';
 import { Eye } from './eye';
-import { openInFullLook } from './looks';
 
 describe.skipIf(!inWorld)('the settings of the look', () => {
   let app: Application;
@@ -14,7 +13,7 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
     await page.locator(`.settings-nav-btn[data-cat="${category}"]`).click();
   }
 
-  async function startAgain(): Promise<void> {
+  async function reload(): Promise<void> {
     await page.reload();
     await page.waitForFunction(() => window.PlovikCore);
   }
@@ -27,9 +26,10 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
 
   beforeAll(async () => {
     app = await Application.launch();
-    page = await openInFullLook(app);
+    page = await app.openMusic();
+    await store('selvo_perf_profile', 'balanced');
     await page.clock.setFixedTime('2027-12-24T12:00Z');
-    await startAgain();
+    await reload();
   });
   afterAll(() => app?.close());
 
@@ -51,7 +51,21 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
     expect(await whyIdle('[data-adv="cover_bg"]')).toBe('Needs Auto (album)');
     await page.locator('[data-theme-mode="auto"]').click();
     expect(await whyIdle('[data-adv="cover_bg"]')).toBeNull();
+    await page.locator('[data-preset="sobre"]').click();
+    expect(await whyIdle('#slider-theme-hue')).toBe('Needs more intensity');
+    await page.locator('[data-preset="lagon"]').click();
+    expect(await whyIdle('#slider-theme-hue')).toBeNull();
     await page.locator('[data-theme-mode="light"]').click();
+  });
+
+  test('no part of the page shows a hand, until that is switched off', async () => {
+    const cursors = () =>
+      page.evaluate(() => [
+        ...new Set([...document.querySelectorAll('body *')].map((one) => getComputedStyle(one).cursor)),
+      ]);
+    expect((await cursors()).sort()).toEqual(['default', 'text']);
+    await page.locator('#btn-no-hand-cursor').dispatchEvent('click');
+    expect(await cursors()).toContain('pointer');
   });
 
   test('the Home button wears a picture', async () => {
@@ -90,6 +104,9 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
     await expect.poll(top, { timeout: 10_000 }).toBe(0);
     await page.mouse.move(700, 400);
     await expect.poll(top, { timeout: 10_000 }).toBeLessThan(-50);
+    await page.keyboard.press('Tab');
+    await page.locator('#titlebar button:visible').first().focus();
+    await expect.poll(top, { timeout: 10_000 }).toBe(0);
   });
 
   test('the spectrum moves from behind the bar to its side', async () => {
@@ -102,23 +119,23 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
   });
 
   test('every switch, slider and choice is as it was left after a new start', async () => {
-    const sections = page.locator(
-      'section:is([data-cat="theme"], [data-cat="interface"], [data-cat="advanced"])',
-    );
-    // The slow phone sets the others itself, and the page's scale would mislead the mouse.
-    const switches = sections.locator('.setting-item:not(.hidden) .effect-switch-btn:not(#btn-slow-phone)');
-    const sliders = sections.locator('input[type="range"]:not(#settings-slider-scale)');
+    const within = (selector: string) =>
+      page
+        .locator('section:is([data-cat="theme"], [data-cat="interface"], [data-cat="advanced"])')
+        .locator(`.setting-item:not(.hidden, [data-later]) :is(${selector})`);
+    // The slow phone sets the others itself.
+    const switches = '.effect-switch-btn:not(#btn-slow-phone)';
+    const sliders = 'input[type="range"]';
+    const choices = '.segmented button, .m3-dropdown-option[data-value], .app-icons button';
     const read = () =>
-      switches
-        .or(sliders)
-        .or(sections.locator('.segmented button'))
-        .evaluateAll((controls) =>
-          controls.map((control) => {
-            const value = control instanceof HTMLInputElement ? control.value : control.matches('.active');
-            return `${control.id || control.dataset.adv || control.textContent}: ${value}`;
-          }),
-        );
-    const unmoved = await switches.evaluateAll((buttons: HTMLElement[]) =>
+      within([switches, sliders, choices].join()).evaluateAll((controls) =>
+        controls.map((control) => {
+          const isChosen = control.matches('.active, .selected, [aria-checked="true"]');
+          const value = control instanceof HTMLInputElement ? control.value : isChosen;
+          return `${control.id || control.dataset.adv || control.textContent}: ${value}`;
+        }),
+      );
+    const unmoved = await within(switches).evaluateAll((buttons: HTMLElement[]) =>
       buttons.flatMap((button) => {
         const was = button.matches('.active');
         button.click();
@@ -126,21 +143,28 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
       }),
     );
     expect(unmoved).toEqual([]);
-    await sliders.evaluateAll((all: HTMLInputElement[]) => {
-      for (const slider of all.filter((one) => !one.disabled && !one.closest('[data-later]'))) {
-        slider.stepDown(2);
+    await within(choices).evaluateAll((all: HTMLElement[]) => {
+      for (const choice of all.filter((one) => one.matches(':last-child'))) choice.click();
+    });
+    // In the automatic look two sliders rest.
+    await page.locator('[data-theme-mode="light"]').dispatchEvent('click');
+    await within(sliders).evaluateAll((all: HTMLInputElement[]) => {
+      for (const slider of all.filter((one) => !one.disabled)) {
+        slider.stepUp(slider.value === slider.min ? 2 : -2);
         for (const type of ['input', 'change']) slider.dispatchEvent(new Event(type));
       }
     });
     const left = await read();
-    await startAgain();
+    await app.quit();
+    app = await Application.launch({ home: app.home });
+    page = await app.enterMusic();
     await expect.poll(read, { timeout: 10_000 }).toEqual(left);
   });
 
   test('Ctrl+Shift+R takes away a style sheet that hides the page, and keeps a copy', async () => {
     const sheet = 'body { display: none !important }';
     await store('plovik_custom_css', sheet);
-    await startAgain();
+    await reload();
     expect(await page.locator('#playbar').isVisible()).toBe(false);
     await page.keyboard.press('Control+Shift+R');
     await page.getByText('Custom CSS, themes and plugins reset').waitFor();

@@ -27,8 +27,9 @@ export function applyCustomStyles(): void {
 
 function resetCustomStyling(): void {
   const sheet = storedSheet();
-  if (sheet) localStorage.setItem(BACKUP_KEY, sheet);
+  // In this order: a full storage has room for the copy only once the sheet has gone.
   localStorage.removeItem(KEY);
+  if (sheet) localStorage.setItem(BACKUP_KEY, sheet);
   applyCustomStyles();
   showToast(Tm('Custom CSS, themes and plugins reset (Ctrl+Shift+R)'));
 }

@@ -29,7 +29,7 @@ const REACTIONS: Record<string, (isOn: boolean) => void> = {
   mesh_cover_color: refreshMeshCover,
   clip_fx: applyFxClip,
   light_thumbs() {
-    for (const image of document.querySelectorAll<HTMLImageElement>('.track-row-thumb[data-full]')) {
+    for (const image of document.querySelectorAll<HTMLImageElement>('.track-row-thumb, .quick-tile img')) {
       const { full = '' } = image.dataset;
       if (full) image.src = listThumb(full);
     }

@@ -20,6 +20,7 @@ const frameCap: Obstacle = () => has('perf') && T('Limited in performance mode')
 const stillness: Obstacle = () => reducesMotion() && T('Off while motion is reduced');
 const ownColours: Obstacle = () => !followsCover() && T('Needs Auto (album)');
 const coverColours: Obstacle = () => followsCover() && T('Set by the cover');
+const grey: Obstacle = () => has('intensity-zero') && !followsCover() && T('Needs more intensity');
 const noCover: Obstacle = () => !getAdv('cover_bg') && T('Needs the cover background');
 const covered: Obstacle = () => has('cover-bg-on') && T('Hidden by the cover background');
 const solid: Obstacle = () => currentUiAlpha() === 100 && T('Hidden at full interface opacity');
@@ -28,11 +29,20 @@ const noMesh: Obstacle = () => !getAdv('mesh_gradient', false) && T('No mesh bac
 const noWave: Obstacle = () => has('bar-wave-off') && T('Needs the wave visualizer');
 const compactWave: Obstacle = () => !has('bar-viz-behind') && T('Needs Behind bar');
 const noCarousel: Obstacle = () => has('home-rows') && T('Needs the SELVO home layout');
-const noEngines: Obstacle = () =>
-  Boolean(byId('btn-hide-engine')?.classList.contains('active')) && T('The buttons are hidden');
+const noEngines: Obstacle = () => has('hide-engine-btns') && T('The buttons are hidden');
+const noEngineNames: Obstacle = () =>
+  !has('compact-engine-btns') &&
+  document.querySelector('.platform-btn span')?.checkVisibility() === false &&
+  T('Needs a wider window');
+const onBattery: Obstacle = () =>
+  has('perf') && !byId('btn-perf-mode')?.classList.contains('active') && T('Kept on by the battery saver');
 
 /** By a control of the row. The first obstacle is the one that is named. */
 const ROWS: Record<string, Obstacle[]> = {
+  '#palette-style-dropdown': [grey],
+  '.swatches': [grey],
+  '#slider-theme-hue': [grey],
+  '#btn-intensity-bg': [grey],
   '#slider-theme-intensity': [coverColours],
   '#slider-theme-brightness': [coverColours],
   '[data-adv="glass_blur"]': [perf],
@@ -44,7 +54,7 @@ const ROWS: Record<string, Obstacle[]> = {
   '#slider-cover-bg-brightness': [perf, ownColours, noCover, solid],
   '[data-adv="mesh_follow_intensity"]': [noMesh],
   '[data-adv="mesh_cover_color"]': [noMesh, ownColours],
-  '#btn-compact-engine': [noEngines],
+  '#btn-compact-engine': [noEngines, noEngineNames],
   '#btn-wavy-progress': [perf],
   '#btn-bar-wave': [perf, stillness],
   '#bar-viz-pos-group': [perf, stillness, noWave],
@@ -52,6 +62,7 @@ const ROWS: Record<string, Obstacle[]> = {
   '#btn-viz-connected': [perf, stillness],
   '#toggle-m3-cover': [perf],
   '[data-adv="my_wave_ambient"]': [noCarousel],
+  '#btn-perf-mode': [onBattery],
   '[data-adv="blur_fx"]': [perf],
   '.fps-btn': [frameCap],
 };
@@ -73,6 +84,6 @@ export function setUpIdleRows(): void {
   whenShown('settings', markIdleRows);
   for (const type of ['click', 'change']) view?.addEventListener(type, follow);
   on('plovik:i18n', follow);
-  // The battery turns performance mode on without anybody pressing anything.
+  // The battery and the window's size change without anybody pressing anything.
   new MutationObserver(follow).observe(document.body, { attributeFilter: ['class'] });
 }
