@@ -164,10 +164,11 @@ class App extends EventEmitter {
   getGPUFeatureStatus = (): Record<string, string> => this.gpuStatus;
   getAppMetrics = (): unknown[] => [];
 
-  // Accepted and without effect here: they concern a packaged application or its shell.
   disableHardwareAcceleration(): void {
     this.commandLine.appendSwitch('disable-gpu');
   }
+
+  // Accepted and without effect here: they concern a packaged application or its shell.
   setAppUserModelId(): void {}
   setAsDefaultProtocolClient = (): boolean => false;
 }
