@@ -50,6 +50,7 @@ export class Engine {
   private constructor(
     readonly devtools: DevTools,
     readonly page: EnginePage,
+    readonly cacheFolder: string,
     private readonly process: ChildProcess,
   ) {
     // However the application ends, the browser ends with it.
@@ -62,9 +63,12 @@ export class Engine {
     const program = findBrowser();
     if (!program)
       throw new Error('No Chromium, Chrome or Edge was found. Install one of them to open SELVO.');
+    // Left to itself, the browser picks a place that differs from system to system.
+    const cacheFolder = join(folder, 'cache');
     const args = [
       '--remote-debugging-pipe',
       `--user-data-dir=${folder}`,
+      `--disk-cache-dir=${cacheFolder}`,
       ...(isHeadless || unseen ? ['--headless=new', '--screen-info={1920x1080 workAreaBottom=40}'] : []),
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
       ...mergeFeatures([...switches, ...ownSwitches]),
@@ -83,7 +87,7 @@ export class Engine {
     const page = await Promise.race([firstPage(devtools), gone]);
     gone.catch(() => {});
     closeOtherPages(devtools, page);
-    return new Engine(devtools, page, child);
+    return new Engine(devtools, page, cacheFolder, child);
   }
 
   onExit(listener: () => void): void {

@@ -1,3 +1,4 @@
+import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Engine, EngineOptions } from './engine';
 import { Partition } from './partition';
@@ -19,6 +20,9 @@ const permissions: Record<string, string> = {
   'window-management': 'windowManagement',
 };
 
+/** The same for what it may store. */
+const storageTypes = { serviceworkers: 'service_workers', cachestorage: 'cache_storage' };
+
 class Session {
   engine: Engine | undefined;
 
@@ -32,9 +36,24 @@ class Session {
 
   setPermissionRequestHandler(): void {}
   setDevicePermissionHandler(): void {}
-  getCacheSize = async (): Promise<number> => 0;
-  clearCache = async (): Promise<void> => {};
-  clearStorageData = async (): Promise<void> => {};
+
+  /** The protocol doesn't tell it, so the files are measured, all but the cache's own table of contents. */
+  async getCacheSize(): Promise<number> {
+    if (!this.engine) return 0;
+    const folder = join(this.engine.cacheFolder, 'Default', 'Cache', 'Cache_Data');
+    const entries = (await readdir(folder)).filter((name) => !name.startsWith('index'));
+    const files = await Promise.all(entries.map((name) => stat(join(folder, name)).catch(() => null)));
+    return files.reduce((sum, file) => sum + (file?.size ?? 0), 0);
+  }
+
+  async clearCache(): Promise<void> {
+    await this.engine?.send('Network.clearBrowserCache');
+  }
+
+  async clearStorageData({ storages }: { storages: (keyof typeof storageTypes)[] }): Promise<void> {
+    const types = storages.map((name) => storageTypes[name]).join(',');
+    await this.engine?.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: types });
+  }
 }
 
 const partitions = new Map<string, Partition>();

@@ -1,5 +1,8 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
@@ -90,6 +93,30 @@ describe.skipIf(!inWorld)('the storage settings', () => {
     await page.locator('#cache-modal').waitFor({ state: 'hidden' });
     await reads('#offline-status', '0 tracks (0 B)');
     expect(readdirSync(join(data, 'tracks'))).toEqual([]);
+  });
+
+  test('what the pages fetched is measured and cleared too, and what they stored stays', async () => {
+    const webSize = () => page.evaluate(async () => (await window.hostAPI?.getCacheSize())?.web);
+    const body = 'x'.repeat(2 * 1024 ** 2);
+    // The browser keeps nothing that came with a certificate like the world's.
+    const headers = { 'Cache-Control': 'max-age=600', 'Access-Control-Allow-Origin': '*' };
+    const site = createServer((_, response) => response.writeHead(200, headers).end(body));
+    await once(site.listen(0, '127.0.0.1'), 'listening');
+    await page.evaluate(
+      async (port) => {
+        localStorage.setItem('kept', 'yes');
+        await (await fetch(`http://127.0.0.1:${port}/`)).blob();
+      },
+      (site.address() as AddressInfo).port,
+    );
+    site.close();
+    await expect.poll(webSize, { timeout: 20_000 }).toBeGreaterThan(body.length);
+    await page.locator('#btn-open-clear-cache').click();
+    await page.locator('#cache-size-web', { hasText: 'MB' }).waitFor();
+    await press('Clear Selected');
+    await page.locator('#cache-modal').waitFor({ state: 'hidden' });
+    expect(await webSize()).toBeLessThan(body.length / 10);
+    expect(await page.evaluate(() => localStorage.getItem('kept'))).toBe('yes');
   });
 
   test('the next download lands in the chosen folder', async () => {
