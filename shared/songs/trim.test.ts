@@ -5,6 +5,7 @@ test.each([
   [0.1, 200, 200.1, null],
   [10.04, 70.06, 200, { start: 10, end: 70.1 }],
   [10, 10.9, 200, null],
+  [1.3 - 1, 1.3, 200, null],
   [0, 70, Number.NaN, null],
   [5, 900, 200, { start: 5, end: 200 }],
   [5, Number.NaN, 200, { start: 5, end: 200 }],

@@ -20,6 +20,10 @@ const clamp = (value: number, low: number, high: number) => Math.min(high, Math.
 const toTenth = (seconds: number) => Math.round(seconds * 10) / 10;
 const usableRate = (rate: number) => (rate > 0 ? rate : 1);
 
+export function keepsEnough(start: number, end: number): boolean {
+  return toTenth(end - start) > MIN_KEEP;
+}
+
 /** What a pick saves; null when it keeps the whole song, or too little of it. */
 export function normalizeTrim(start: number, end: number, duration: number): TrackTrim | null {
   const length = Math.max(duration || 0, 0);
@@ -29,7 +33,7 @@ export function normalizeTrim(start: number, end: number, duration: number): Tra
     from = Math.min(from, length);
     to = Math.min(to, length);
   }
-  if (!(to > from + MIN_KEEP)) return null;
+  if (!keepsEnough(from, to)) return null;
   if (from <= 0.15 && (!length || to >= length - 0.25)) return null;
   return { start: toTenth(from), end: toTenth(to) };
 }

@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
@@ -128,17 +128,24 @@ describe.skipIf(!inWorld)('saving one song', () => {
     expect(await page.locator('audio[data-stopped]').count()).toBe(0);
   });
 
-  test('a part carries the effects, but not the volume gain', async () => {
-    const levelOf = async () => {
+  test('a part carries each effect, but not the volume gain', async () => {
+    const render = async () => {
       const file = await save(trackOf(cached), { part: true, effects: true });
       expect(inspectFile(file).seconds).toBeCloseTo(4, 0);
-      return hearFile(file).level;
+      return { level: hearFile(file).level, bytes: readFileSync(file) };
     };
-    const plain = await levelOf();
+    const plain = await render();
+    const isPlain = async () => (await render()).bytes.equals(plain.bytes);
     await slide('slider-gain', 0.5);
-    expect(await levelOf()).toBeCloseTo(plain, 1);
-    await slide('slider-echo', 100);
-    expect(await levelOf()).not.toBeCloseTo(plain, 1);
+    expect(await isPlain()).toBe(true);
+    // The reverb's room is drawn by chance, so no level can be expected of it.
+    for (const effect of ['echo', 'reverb', 'distortion']) {
+      await slide(`slider-${effect}`, 100);
+      expect(await isPlain(), effect).toBe(false);
+      await slide(`slider-${effect}`, 0);
+    }
+    for (const band of ['low', 'mid', 'high']) await slide(`slider-eq-${band}`, -12);
+    expect((await render()).level).toBeLessThan(plain.level - 3);
   });
 
   test('a song that no upload matches is not replaced by another', async () => {

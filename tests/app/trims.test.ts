@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Track } from '../../shared/track';
+import { songCalled } from '../world/catalogue';
 import { inWorld } from '../world/control';
 import { Application } from './application';
 import { openSongs, showAsFavorites } from './songs';
@@ -23,7 +24,8 @@ describe.skipIf(!inWorld)('keeping a part of a song', () => {
   });
   afterAll(() => app?.close());
 
-  const row = ({ title }: Track) => page.locator('#view-favorites .track-row', { hasText: title });
+  const row = ({ title }: Pick<Track, 'title'>) =>
+    page.locator(':is(#view-favorites, #album-tracks-list) .track-row:visible', { hasText: title });
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   const reads = () => page.locator('.trim-reads output').allInnerTexts();
   const trims = () => page.evaluate(() => JSON.parse(localStorage.getItem('plovik_track_trims') ?? '{}'));
@@ -40,7 +42,7 @@ describe.skipIf(!inWorld)('keeping a part of a song', () => {
   }
 
   /** Answers the second at which the sound begins. */
-  async function play(song: Track): Promise<number> {
+  async function play(song: Pick<Track, 'title'>): Promise<number> {
     const heard = await page.evaluateHandle(() => ({
       at: new Promise<number>((resolve) => {
         const audio = window.PlovikCore?.audio;
@@ -131,6 +133,15 @@ describe.skipIf(!inWorld)('keeping a part of a song', () => {
     await closePane();
   });
 
+  test('a pick that is too short is refused, and the saved one stays', async () => {
+    await openPane(first);
+    await page.getByRole('slider', { name: 'Drag end' }).press('Home');
+    await press('Save trim');
+    await page.getByText('That part is too short to keep').waitFor();
+    expect((await trims())[`youtube:${first.id}`]).toMatchObject({ start: 5, end: 15 });
+    await closePane();
+  });
+
   test('a reset gives the whole song back', async () => {
     await openPane(first);
     expect(await reads()).toEqual(['0:05.0', '0:10.0', '0:15.0']);
@@ -139,5 +150,21 @@ describe.skipIf(!inWorld)('keeping a part of a song', () => {
     expect(await trims()).not.toHaveProperty([`youtube:${first.id}`]);
     await page.locator('#trim-stage').click();
     await playsWithin(first.duration / 2 - 2, first.duration / 2 + 10);
+    await closePane();
+  });
+
+  test('a song of an album that was never played is trimmed as the album will play it', async () => {
+    const { album, title } = songCalled('Above the Weather (Live at the Velodrome)');
+    await page.locator('#platform-ytm').click();
+    await page.locator('#search-input').fill(album.title);
+    await page.locator('#search-input').press('Enter');
+    await page.locator('#search-albums .sp-card', { hasText: album.title }).first().click();
+    await row({ title }).locator('.btn-row-more').dispatchEvent('click');
+    await page.getByRole('tab', { name: 'Trim best part' }).click();
+    await page.getByRole('slider', { name: 'Drag start' }).press('PageUp');
+    await press('Save trim');
+    await page.getByText('Trim saved: 0:10.0').waitFor();
+    await closePane();
+    expect(await play({ title })).toBeCloseTo(10, 0);
   });
 });

@@ -23,6 +23,11 @@ let albumDownload: AlbumDownload | null = null;
 const missingOf = ({ tracks, downloaded }: AlbumDownload): Track[] =>
   tracks.filter((_, at) => !downloaded[at]);
 
+/** An album looks for its rows' uploads in its own way, and may so play another than the usual search finds. */
+export function albumSearchFor(track: Track): ShownAlbum['resolve'] {
+  return albumDownload?.tracks.includes(track) ? albumDownload.resolve : undefined;
+}
+
 function setupAlbumDownload(album: ShownAlbum | null): void {
   const tracks = album?.tracks.filter(({ platform }) => platform !== 'local') ?? [];
   albumDownload = album && tracks.length ? { ...album, tracks, downloaded: [], progress: '' } : null;

@@ -10,11 +10,14 @@ import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { openTools } from '../tools/tools';
 import { prepareTrimPane } from '../trims/trim-pane';
 import { setUpChoices } from './choices';
+import type { FindUpload } from './orders';
 
 /** What the dialog is open for. */
 export interface Offer {
   /** Null for a list. */
   song: Track | null;
+  /** In place of the usual search, where the song is known only by name. */
+  find?: FindUpload;
   title: TranslatableMessage;
   /** Of the confirm button. */
   label(): TranslatableMessage;
@@ -36,7 +39,7 @@ export function showOffer(next: Offer): void {
   offer = next;
   I18N.text(byId('download-modal-title'), next.title);
   el.downloadModal?.classList.toggle('batch-mode', !next.song);
-  prepareTrimPane(next.song);
+  prepareTrimPane(next.song, next.find);
   byId('btn-delete-offline')?.classList.add('hidden');
   updateDownloadBtnLabel();
   void updateDownloadCaptionPath();

@@ -9,21 +9,22 @@ import type { Track } from '../../../shared/track';
 import { api, apiUrl } from '../../shell/api';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { addressOnDevice } from '../song-at-hand';
 import { type Effects, renderWithEffects } from './effects';
-import { findRecording, NOT_FOUND, orderFile, readAnswer } from './orders';
+import { type FindUpload, findRecording, NOT_FOUND, orderFile, readAnswer } from './orders';
 
 /** What the listener has chosen. */
 type SongFile = Omit<FileChoice, 'title' | 'artist'>;
 
 /** Answers where the file lies. Fails with words for the listener, or once the signal fires. */
 export async function saveSongAsFile(
-  track: Track,
+  { track, find }: { track: Track; find: FindUpload | undefined },
   file: SongFile,
   effects: Effects | null,
   signal: AbortSignal,
 ): Promise<string> {
   const heard = await loadFromPlayer(track, signal);
-  const song = heard ? track : await findRecording(track);
+  const song = heard ? track : await findRecording(track, find);
   const sound = heard ?? (await loadSound(song, signal));
   let saved: SavedFile;
   if (effects) {
@@ -62,11 +63,8 @@ async function loadFromPlayer(track: Track, signal: AbortSignal): Promise<Blob |
 /** Null for a song that can't be had in one piece: the server then fetches it in its own way. */
 async function loadSound(song: Track, signal: AbortSignal): Promise<Blob | null> {
   const { id, url, platform, title, artist, duration } = song;
-  if (platform === 'local' && id) return load(apiUrl('/api/library-file', { id }), signal);
-  if (id) {
-    const copy = await api('GET /api/check-cache', { query: { id }, signal }).catch(() => null);
-    if (copy?.cached) return load(apiUrl('/api/local-track', { id }), signal);
-  }
+  const here = await addressOnDevice(song);
+  if (here) return load(here, signal);
   // As a song that may play next: the one that plays keeps its priority.
   const query = { url, id, platform: platform || 'youtube', title, artist, duration, next: '1' } as const;
   const stream = await api('GET /api/stream-info', { query, signal });

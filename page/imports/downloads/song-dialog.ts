@@ -1,6 +1,5 @@
 /** The download dialog for one song. */
 
-import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { whenRowButtonPressed } from '../../library/songs/row-events';
 import { addSongMenuItem } from '../../library/songs/song-menu-items';
@@ -15,11 +14,14 @@ import { showToast } from '../../shell/toasts';
 import { formatDuration } from '../../shell/widgets/duration';
 import { showName } from '../../shell/widgets/show-name';
 import { Tm } from '../../shell/words';
+import { isCached, knownLength } from '../song-at-hand';
 import { updateOfflineStorageUI } from '../storage/offline-library';
+import { albumSearchFor } from './album-download';
 import { chosenEncoding, wantsEffects } from './choices';
 import { isOnOffer, type Offer, runDownload, showOffer, tellFailure } from './download-dialog';
 import { saveSongAsFile } from './download-song';
 import { effectsOf } from './effects';
+import type { FindUpload } from './orders';
 import { parseTimeInputToSeconds } from './time-input';
 
 function openDownloadModal(track: Track): void {
@@ -27,15 +29,17 @@ function openDownloadModal(track: Track): void {
   showName(el.downloadPreviewTitle, track.title, 'untitled');
   showName(el.downloadPreviewArtist, track.artist, 'unknown artist');
   showCover(track);
-  const length = lengthOf(track);
+  const length = Math.round(knownLength(track) ?? 0) || Infinity;
+  const find = albumSearchFor(track);
   const [start, end] = trimFields();
   if (start) start.value = '0:00';
   if (end) end.value = Number.isFinite(length) ? formatDuration(length) : '';
   const offer: Offer = {
     song: track,
+    find,
     title: Tm('Download track'),
     label: () => Tm('Download {0}', [chosenEncoding().format.toUpperCase()]),
-    confirm: () => download(track, length),
+    confirm: () => download(track, find, length),
   };
   showOffer(offer);
   void offerToDelete(track, offer);
@@ -53,17 +57,11 @@ function showCover(track: Track): void {
   show(getTrackThumbUrl(track));
 }
 
-/** In whole seconds; endless where nobody knows. The player knows a loaded song's better than the catalogue does. */
-function lengthOf(track: Track): number {
-  const played = isSameTrack(track, state.currentTrack) ? el.nativeAudio.duration : 0;
-  return Math.round(Number.isFinite(played) && played > 0 ? played : track.duration || 0) || Infinity;
-}
-
 function trimFields(): (HTMLInputElement | null)[] {
   return [byId('trim-start', 'input'), byId('trim-end', 'input')];
 }
 
-async function download(track: Track, length: number): Promise<void> {
+async function download(track: Track, find: FindUpload | undefined, length: number): Promise<void> {
   const [start = 0, end = length] = trimFields().map((field) => parseTimeInputToSeconds(field?.value ?? ''));
   if (Math.min(end, length) <= start) {
     showToast(Tm('Trim end must be after start'), 'error');
@@ -75,7 +73,8 @@ async function download(track: Track, length: number): Promise<void> {
   showToast(Tm('Downloading: {0}', [`${track.title || 'Track'} (.${file.format})`]));
   await runDownload(async (signal) => {
     try {
-      showToast(Tm('Download complete: saved to {0}', [await saveSongAsFile(track, file, effects, signal)]));
+      const path = await saveSongAsFile({ track, find }, file, effects, signal);
+      showToast(Tm('Download complete: saved to {0}', [path]));
       closeModal(el.downloadModal);
     } catch (error) {
       if (signal.aborted) return;
@@ -85,12 +84,10 @@ async function download(track: Track, length: number): Promise<void> {
   });
 }
 
-async function offerToDelete({ id }: Track, offer: Offer): Promise<void> {
+async function offerToDelete(track: Track, offer: Offer): Promise<void> {
   const button = byId('btn-delete-offline');
-  if (!id || !button) return;
-  const copy = await api('GET /api/check-cache', { query: { id } }).catch(() => null);
-  if (!copy?.cached || !isOnOffer(offer)) return;
-  button.onclick = () => void deleteOfflineFile(id);
+  if (!button || !(await isCached(track)) || !isOnOffer(offer)) return;
+  button.onclick = () => void deleteOfflineFile(track.id);
   button.classList.remove('hidden');
 }
 

@@ -3,8 +3,8 @@
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import { placeholderPeaks, wavePeaks } from '../../../shared/songs/trim';
 import type { Track } from '../../../shared/track';
-import { api, apiUrl } from '../../shell/api';
 import { capMap } from '../../shell/base';
+import { addressOnDevice } from '../song-at-hand';
 
 const TRIM_BARS = 84;
 const MAX_SONGS = 30;
@@ -34,11 +34,10 @@ export function trimWavePeaks(track: Track, improved: () => void): number[] {
   return placeholder;
 }
 
-async function readSamples({ id, platform }: Track): Promise<Float32Array | null> {
-  if (!id) return null;
-  const isOwn = platform === 'local';
-  if (!isOwn && !(await api('GET /api/check-cache', { query: { id } })).cached) return null;
-  const response = await fetch(apiUrl(isOwn ? '/api/library-file' : '/api/local-track', { id }));
+async function readSamples(track: Track): Promise<Float32Array | null> {
+  const address = await addressOnDevice(track);
+  if (!address) return null;
+  const response = await fetch(address);
   if (!response.ok || Number(response.headers.get('Content-Length')) > MAX_BYTES) {
     await response.body?.cancel();
     return null;

@@ -1,7 +1,7 @@
 /** "Trim best part", the download dialog's second pane: picks the part of a song that the player keeps to. */
 
 import { isSameTrack } from '../../../shared/songs/track-id';
-import { formatPreciseTime, normalizeTrim, type TrackTrim } from '../../../shared/songs/trim';
+import { formatPreciseTime, keepsEnough, normalizeTrim, type TrackTrim } from '../../../shared/songs/trim';
 import type { Track } from '../../../shared/track';
 import { seek } from '../../player/controls/scrubber';
 import { playTrack } from '../../player/start';
@@ -15,6 +15,8 @@ import { on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
+import type { FindUpload } from '../downloads/orders';
+import { knownLength } from '../song-at-hand';
 import { draftOf, type Edge, withEdgeAt } from './draft';
 import { trimWavePeaks } from './peaks';
 import { drawStage, setUpStage, showPlayhead } from './stage';
@@ -22,24 +24,24 @@ import { drawStage, setUpStage, showPlayhead } from './stage';
 const UNKNOWN_LENGTH_S = 180;
 
 let song: Track | null = null;
+let findUpload: FindUpload | undefined;
 let trimDraft = draftOf(null, UNKNOWN_LENGTH_S);
 
 const isCurrent = () => isSameTrack(song, state.currentTrack);
 const isInSight = () => Boolean(byId('dl-pane-trim')?.checkVisibility());
 
 /** For the dialog, once it has filled its own "Trim audio" fields. A list of songs (null) has no such pane. */
-export function prepareTrimPane(track: Track | null): void {
+export function prepareTrimPane(track: Track | null, find?: FindUpload): void {
   song = track;
+  findUpload = find;
   byId('download-tabs')?.classList.toggle('hidden', !track);
   showDownloadPane('download');
   if (track) readSavedTrim(track);
 }
 
 function readSavedTrim(track: Track): void {
-  const played = isCurrent() ? el.nativeAudio.duration : 0;
-  const length = [played, track.duration].find((seconds) => Number.isFinite(seconds) && seconds > 0);
   const saved = getTrackTrim(track);
-  trimDraft = draftOf(saved, length ?? UNKNOWN_LENGTH_S);
+  trimDraft = draftOf(saved, knownLength(track) ?? UNKNOWN_LENGTH_S);
   showSaved(saved && trimDraft);
 }
 
@@ -70,15 +72,23 @@ function showDownloadPane(which: string | undefined): void {
   void readTrimAfterLookup();
 }
 
-/** A song known by name gets another id when it is found, and the player asks for its trim by that one. */
-async function hasLastingId(track: Track): Promise<boolean> {
-  return !(needsLookup(track) && track.searchQuery) || lookedUp(track);
+/**
+ * A song known by name gets another id when it is found, and the player asks for its trim by that one. The pane goes
+ * on with the song as it will play; null where nothing matches.
+ */
+async function asPlayed(track: Track): Promise<Track | null> {
+  if (!needsLookup(track) || !track.searchQuery) return track;
+  if (!findUpload) return (await lookedUp(track)) ? track : null;
+  const found = await findUpload(track).catch(() => null);
+  if (found && song === track) song = found;
+  return found;
 }
 
 async function readTrimAfterLookup(): Promise<void> {
-  const [track, untouched] = [song, trimDraft];
-  if (!track || !needsLookup(track) || !(await hasLastingId(track))) return;
-  if (trimDraft === untouched && song === track) readSavedTrim(track);
+  const untouched = trimDraft;
+  const found = song && needsLookup(song) ? await asPlayed(song) : null;
+  if (!found) return;
+  if (trimDraft === untouched && isSameTrack(song, found)) readSavedTrim(found);
   updateTrimmerUI();
 }
 
@@ -107,10 +117,15 @@ function playFrom(seconds: number): void {
 }
 
 async function save(): Promise<void> {
-  const track = song;
-  if (!track) return;
-  const trim = normalizeTrim(trimDraft.start, trimDraft.end, trimDraft.dur);
-  if (!(await hasLastingId(track))) {
+  if (!song) return;
+  const { start, end, dur } = trimDraft;
+  if (!keepsEnough(start, end)) {
+    showToast(Tm('That part is too short to keep'), 'warning');
+    return;
+  }
+  const trim = normalizeTrim(start, end, dur);
+  const track = await asPlayed(song);
+  if (!track) {
     showToast(Tm('Failed to locate track audio stream'), 'error');
     return;
   }
@@ -118,7 +133,7 @@ async function save(): Promise<void> {
   if (trim)
     showToast(`Trim saved: ${formatPreciseTime(trim.start)} – ${formatPreciseTime(trim.end)}`, 'success');
   else showToast('That keeps the whole song, so there is no trim');
-  if (song !== track) return;
+  if (!isSameTrack(song, track)) return;
   showSaved(trim);
   const position = currentPosition();
   if (trim && isCurrent() && (position < trim.start || position > trim.end)) seek(trim.start);

@@ -1,0 +1,26 @@
+/** What this device knows of a song without asking the network. */
+
+import { isSameTrack } from '../../shared/songs/track-id';
+import type { Track } from '../../shared/track';
+import { api, apiUrl } from '../shell/api';
+import { el } from '../shell/elements';
+import { state } from '../shell/state';
+
+/** In seconds. The player knows a loaded song's better than the catalogue does. */
+export function knownLength(track: Track): number | undefined {
+  const played = isSameTrack(track, state.currentTrack) ? el.nativeAudio.duration : 0;
+  return [played, track.duration].find((seconds) => Number.isFinite(seconds) && seconds > 0);
+}
+
+export async function isCached({ id }: Track): Promise<boolean> {
+  if (!id) return false;
+  const copy = await api('GET /api/check-cache', { query: { id } }).catch(() => null);
+  return Boolean(copy?.cached);
+}
+
+/** Of the listener's own file, or of the copy in the song cache. */
+export async function addressOnDevice(track: Track): Promise<string | null> {
+  const { id, platform } = track;
+  if (platform === 'local' && id) return apiUrl('/api/library-file', { id });
+  return (await isCached(track)) ? apiUrl('/api/local-track', { id }) : null;
+}
