@@ -144,6 +144,9 @@ describe.skipIf(!inWorld)('saving one song', () => {
       expect(await isPlain(), effect).toBe(false);
       await slide(`slider-${effect}`, 0);
     }
+    await page.locator('#toggle-hq-audio').dispatchEvent('click');
+    expect(await isPlain(), 'the enhancer').toBe(false);
+    await page.locator('#toggle-hq-audio').dispatchEvent('click');
     for (const band of ['low', 'mid', 'high']) await slide(`slider-eq-${band}`, -12);
     expect((await render()).level).toBeLessThan(plain.level - 3);
   });

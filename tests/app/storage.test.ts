@@ -129,6 +129,8 @@ describe.skipIf(!inWorld)('the storage settings', () => {
     await page.locator('#search-tracks-list .track-row').first().click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Download…' }).click();
     await page.getByRole('button', { name: 'WAV' }).click();
+    await reads('#download-caption-path', saved);
+    expect(await page.locator('#download-qualities[inert]').count(), 'WAV has no bitrate').toBe(1);
     await press('Download WAV');
     await told('Download complete');
     expect(readdirSync(saved)).toContainEqual(expect.stringMatching(/Half Board.*\.wav$/));
@@ -151,6 +153,7 @@ describe.skipIf(!inWorld)('the storage settings', () => {
     page = await app.openMusic();
     await openStorage();
     await reads('#music-folder-path', moved);
+    expect(await page.locator('.format-chip.active').getAttribute('data-format')).toBe('wav');
     expect(existsSync(join(data, 'library'))).toBe(false);
     await page.locator('#nav-local').click();
     await page.locator('#local-tracks-list .track-row').click();
