@@ -16,7 +16,7 @@ const EMPTY_TEXTS: Partial<Record<TrackListContext, string>> = {
   queue: 'Queue is empty. Play a track to start.',
 };
 
-const REACH_STEP = 8;
+const REACH_STEP = 5;
 
 const lists = new WeakMap<HTMLElement, TrackList>();
 

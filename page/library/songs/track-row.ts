@@ -28,6 +28,14 @@ export interface RowSong {
 /** An album's songs know their number in it, and whose album it is. */
 type AlbumTrack = Track & { no?: number; albumArtist?: string };
 
+/** What decides a row's buttons. */
+interface RowKind {
+  isInPlaylist: boolean;
+  isOwnFile: boolean;
+}
+
+/** A copy is made much quicker than a row built part by part, and quick scrolling needs dozens in a frame. */
+const blanks = new Map<string, HTMLElement>();
 const songs = new WeakMap<Element, RowSong>();
 /** What each row's picture was made from. */
 const covers = new WeakMap<Element, string>();
@@ -37,6 +45,16 @@ export function songOfRow(row: Element | null | undefined): RowSong | undefined 
 }
 
 export function createTrackRow(song: RowSong): HTMLElement {
+  const kind = { isInPlaylist: song.context === 'playlist', isOwnFile: song.track.platform === 'local' };
+  const key = Object.values(kind).join();
+  const blank = blanks.get(key) ?? blankRow(kind);
+  blanks.set(key, blank);
+  const row = blank.cloneNode(true) as HTMLElement;
+  fillTrackRow(row, song);
+  return row;
+}
+
+function blankRow(kind: RowKind): HTMLElement {
   const row = document.createElement('div');
   row.className = 'track-row';
   row.tabIndex = 0;
@@ -48,9 +66,8 @@ export function createTrackRow(song: RowSong): HTMLElement {
     make('span', 'track-no'),
     make('div', 'track-text', make('div', 'track-title'), by),
     make('span', 'track-length'),
-    make('div', 'track-actions', ...buttonsOf(song)),
+    make('div', 'track-actions', ...buttonsOf(kind)),
   );
-  fillTrackRow(row, song);
   return row;
 }
 
@@ -149,10 +166,9 @@ function isGuest({ artist, albumArtist }: AlbumTrack): boolean {
   return Boolean(one) && one !== other;
 }
 
-function buttonsOf({ track, context }: RowSong): HTMLElement[] {
-  const isOwnFile = track.platform === 'local';
+function buttonsOf({ isInPlaylist, isOwnFile }: RowKind): HTMLElement[] {
   return [
-    ...(context === 'playlist' ? [button('btn-row-unlist', 'remove from playlist', 'remove')] : []),
+    ...(isInPlaylist ? [button('btn-row-unlist', 'remove from playlist', 'remove')] : []),
     button('btn-row-art', 'Customize cover & banner', 'image'),
     button('btn-row-add', 'add to playlist', 'playlist-add'),
     button('btn-row-fav', 'favorite', 'heart'),
