@@ -138,6 +138,13 @@ describe.skipIf(!inWorld)('artists and albums', () => {
     await page.locator('#artist-tab-albums').click();
     const card = page.locator('#artist-albums-grid .sp-card').last();
     await card.hover();
+    // While the albums slide in, the page is a little longer than it will be.
+    await page.waitForFunction(() =>
+      document
+        .getElementById('view-artist')
+        ?.getAnimations({ subtree: true })
+        .every(({ effect, playState }) => playState !== 'running' || effect?.getTiming().iterations !== 1),
+    );
     const place = () => page.locator('#main-content').evaluate((box) => box.scrollTop);
     await page.locator('#main-content').evaluate((box) => box.scrollTo(0, box.scrollHeight));
     const left = await place();

@@ -139,7 +139,14 @@ describe.skipIf(!inWorld)('the home', () => {
     await page.locator('.vibe-card').nth(3).dispatchEvent('click');
     await focused(3);
     expect(await playing()).not.toBe(heard[3]?.title);
-    await page.locator('.vibe-card.front').click();
+    // By its place: a click on the moving card would first scroll it into view, and so turn the carousel.
+    const middleOf = async (selector: string) => {
+      const { x = 0, y = 0, width = 0, height = 0 } = (await page.locator(selector).boundingBox()) ?? {};
+      return { x: x + width / 2, y: y + height / 2 };
+    };
+    const { x, y } = await middleOf('#home-vibe-grid');
+    await expect.poll(async () => Math.abs((await middleOf('.vibe-card.front')).x - x)).toBeLessThan(2);
+    await page.mouse.click(x, y);
     expect(await playing()).toBe(heard[3]?.title);
     await page.locator('#home-ambient > .on').waitFor();
     await page.mouse.wheel(0, 100);
