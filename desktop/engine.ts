@@ -179,12 +179,18 @@ async function firstPage(devtools: DevTools): Promise<EnginePage> {
  * has no page that the host didn't ask for; here each new one is held before its first script, and closed.
  */
 function closeOtherPages(devtools: DevTools, own: EnginePage): void {
-  const send = (method: string, params: Record<string, unknown>) =>
-    void devtools.send(method, params).catch(() => {});
+  const send = (method: string, params: Record<string, unknown>, sessionId?: string) =>
+    void devtools.send(method, params, sessionId).catch(() => {});
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const { targetId } = targetInfo as { targetId: string };
-    if (targetId !== own.targetId) send('Target.closeTarget', { targetId });
-    else if (sessionId !== own.sessionId) send('Target.detachFromTarget', { sessionId });
+    if (targetId === own.targetId) {
+      if (sessionId !== own.sessionId) send('Target.detachFromTarget', { sessionId });
+      return;
+    }
+    // Closing takes a moment, in which a document that is on its way could still arrive and run.
+    send('Emulation.setScriptExecutionDisabled', { value: true }, String(sessionId));
+    send('Page.stopLoading', {}, String(sessionId));
+    send('Target.closeTarget', { targetId });
   });
   const filter = [{ type: 'page' }];
   send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter });

@@ -62,6 +62,7 @@ describe.skipIf(!inWorld)('on an unkind desktop', () => {
   });
 
   test('a page that the host didn’t open is closed before it can read the storage', async () => {
+    await page.evaluate(() => localStorage.removeItem('read'));
     const file = join(app.home, 'dropped.html');
     writeFileSync(file, "<script>localStorage.setItem('read', 'yes')</script>");
     const session = await page.context().newCDPSession(page);
