@@ -1,6 +1,7 @@
 /** The component that plays HLS streams. Large and seldom needed: loaded with the first such stream. */
 
 import type Hls from 'hls.js';
+import { addScript } from '../../shell/start/add-script';
 
 declare global {
   interface Window {
@@ -19,18 +20,4 @@ export async function loadHls(): Promise<typeof Hls | null> {
     await loading;
   }
   return window.Hls?.isSupported() ? window.Hls : null;
-}
-
-/** Resolves when the script has run or has failed; a failed one is removed, so that it can be tried again. */
-function addScript(address: string): Promise<void> {
-  return new Promise((resolve) => {
-    const script = document.createElement('script');
-    script.src = address;
-    script.onload = () => resolve();
-    script.onerror = () => {
-      script.remove();
-      resolve();
-    };
-    document.head.append(script);
-  });
 }
