@@ -1,17 +1,18 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, statSync } from 'node:fs';
-import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { BuildOptions } from 'esbuild';
 import { iconSprite } from './icon-sprite';
 import { newestChange } from './newest-change.mjs';
+import { buildPageScript, LATE_FOLDER } from './page-scripts';
 
 const target = { node: 'node20', page: 'chrome130' };
 
 /** The bundles of the host process. `electron` is answered by the program that runs them. */
 const hostBundles = ['host/boot', 'host/main', 'host/preload', 'host/lyrics-program', 'desktop/run'];
 
-/** The scripts of the pages: classic scripts, since engines refuse module scripts on `file:` pages. */
+/** The scripts of the pages. */
 const pageBundles: Record<string, string> = {
   index: 'page/main.ts',
   head: 'page/head.ts',
@@ -123,14 +124,12 @@ export async function buildHost(choice: BuildChoice, outdir = 'build'): Promise<
 }
 
 async function buildPages(choice: BuildChoice): Promise<void> {
+  // Their names change with what is in them.
+  await rm(LATE_FOLDER, { recursive: true, force: true });
   await Promise.all([
-    build({
-      ...common(choice),
-      entryPoints: Object.entries(pageBundles).map(([out, file]) => ({ in: file, out })),
-      outdir: 'build/pages',
-      format: 'iife',
-      target: target.page,
-    }),
+    ...Object.entries(pageBundles).map(([name, entry]) =>
+      buildPageScript(name, entry, { ...common(choice), target: target.page }),
+    ),
     build({
       ...common(choice),
       entryPoints: Object.entries(pages).map(([out, page]) => ({ in: page.styles, out })),
