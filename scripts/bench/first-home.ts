@@ -53,7 +53,7 @@ function loadPicture(src: string): Promise<number> {
 }
 
 async function untilFirstCover(): Promise<number> {
-  const application = await Application.launch();
+  const application = await Application.launch({ french: true });
   try {
     await application.page.addInitScript(() => {
       const loaded = ({ target }: Event) => {

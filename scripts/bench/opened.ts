@@ -9,7 +9,7 @@ import { emptyApplication } from './empty';
 export async function withMusicPage<Result>(
   work: (page: Page, application: Application) => Promise<Result>,
 ): Promise<Result> {
-  const application = await Application.launch();
+  const application = await Application.launch({ french: true });
   try {
     return await work(await application.openMusic(), application);
   } finally {
@@ -37,7 +37,7 @@ export async function withBarePage<Result>(
 export async function withServer<Result>(
   work: (addressOf: (path: string, query: Record<string, string>) => string) => Promise<Result>,
 ): Promise<Result> {
-  const application = await Application.launch();
+  const application = await Application.launch({ french: true });
   try {
     await application.page.waitForFunction(() => 'hostAPI' in window);
     const { port, token } = await application.page.evaluate(async () => ({

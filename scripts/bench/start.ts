@@ -61,7 +61,7 @@ async function compareStarts(): Promise<number[]> {
 /** A home whose first run is over and that opens the music page at once. */
 async function prepareHome(home: string): Promise<string> {
   mkdirSync(home, { recursive: true });
-  const application = await Application.launch({ home });
+  const application = await Application.launch({ home, french: true });
   await application.openMusic();
   await application.page.evaluate(() => localStorage.setItem('selvo_start_universe', 'music'));
   await application.quit();
@@ -70,7 +70,7 @@ async function prepareHome(home: string): Promise<string> {
 
 async function measure(options: LaunchOptions, readyTime: () => number | undefined): Promise<Start> {
   const begin = Date.now();
-  const application = await Application.launch(options);
+  const application = await Application.launch({ ...options, french: true });
   const ready = await application.page.waitForFunction(readyTime);
   const milliseconds = Number(await ready.jsonValue()) - begin;
   const megabytes = memoryOf(application.process.pid);

@@ -15,6 +15,8 @@ export interface LaunchOptions {
   env?: Record<string, string>;
   /** What Node runs; the built application where nothing else is named. */
   program?: string[];
+  /** Leaves the language alone, which is French at first. Otherwise a profile that has chosen none gets English. */
+  french?: boolean;
 }
 
 interface WindowBounds {
@@ -58,6 +60,7 @@ export class Application {
     const browser = await connect(port, () => {
       if (child.exitCode !== null) throw new Error(`The application ended at once.\n${lines.join('')}`);
     });
+    if (!options.french) await preferEnglish(windowOf(browser));
     return new Application(folder, child, windowOf(browser), browser, port, lines);
   }
 
@@ -195,6 +198,16 @@ export function homeEnvironment(home: string): Record<string, string> {
     XDG_STATE_HOME: join(home, 'state'),
     PLOVIK_DATA_DIR: join(home, 'selvo'),
   };
+}
+
+async function preferEnglish(page: Page): Promise<void> {
+  const choose = () => {
+    if (location.protocol !== 'file:') return;
+    const profile = localStorage.getItem('plovik_profile') ?? 'default';
+    const key = `${profile === 'default' ? '' : `plovik_p:${profile}:`}plovik_ui_lang`;
+    if (localStorage.getItem(key) === null) localStorage.setItem(key, 'en');
+  };
+  await page.addInitScript(choose);
 }
 
 /** A process and all that descend from it, as Linux tells them. */

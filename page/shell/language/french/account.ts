@@ -1,0 +1,2 @@
+/** The account and VIP. */
+export const account = {};

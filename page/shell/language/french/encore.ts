@@ -1,0 +1,2 @@
+/** Encore and the audience. */
+export const encore = {};

@@ -1,0 +1,44 @@
+/**
+ * The French of the interface, written by hand: English text → French text, one file a room.
+ *
+ * A key is the English as it is shown, with single blanks; numbers and names are the slots {0} to {9}, and the
+ * French holds the same slots. A text stands in one file only. `coverage.test.ts` finds what is missing.
+ *
+ * The voice: "tu"; buttons and menu items in the infinitive; a capital on the first word only; ’ and …;
+ * « guillemets »; a no-break space before ? ! : ; and %.
+ *
+ * The glossary:
+ *   song, track → titre            playlist → playlist           queue → file d’attente
+ *   library → bibliothèque         favorites → favoris           history → historique
+ *   lyrics → paroles               cover → pochette              background → fond
+ *   play → lire, lecture           shuffle → aléatoire           plays → écoutes
+ *   Settings → Réglages            preset → préréglage           default → par défaut
+ *   download → télécharger         offline → hors ligne          stream → flux
+ *   backup → sauvegarde            sync → synchronisation        device → appareil
+ *   link (devices) → associer      account → compte              sign in → se connecter
+ *   delete → supprimer             remove → retirer              clear → effacer, vider
+ *   reset → réinitialiser          on, off → activé, désactivé   MB, GB → Mo, Go
+ *   My Wave → Ma Vague             sleep timer → minuterie       Couldn't … → Impossible de …
+ */
+
+import { account } from './account';
+import { backups } from './backups';
+import { commands } from './commands';
+import { encore } from './encore';
+import { everyday } from './everyday';
+import { link } from './link';
+import { profiles } from './profiles';
+import { sync } from './sync';
+import { universes } from './universes';
+
+export const PLOVIK_FR_SEED: readonly Readonly<Record<string, string>>[] = [
+  account,
+  backups,
+  commands,
+  encore,
+  everyday,
+  link,
+  profiles,
+  sync,
+  universes,
+];

@@ -1,0 +1,2 @@
+/** The universes, Discord, the bell and Help. */
+export const universes = {};
