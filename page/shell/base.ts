@@ -1,5 +1,7 @@
 /** Small helpers that every page feature uses. */
 
+export { isRecord } from '../../shared/outside-values';
+
 const ENTITIES: Record<string, string> = {
   '&': '&amp;',
   '<': '&lt;',
@@ -33,10 +35,6 @@ export function safeArray<T>(key: string): T[] {
 export function readWhole(key: string, fallback: number): number {
   const value = Number.parseInt(localStorage.getItem(key) ?? '', 10);
   return Number.isNaN(value) ? fallback : value;
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /**

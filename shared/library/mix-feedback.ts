@@ -1,3 +1,4 @@
+import { isRecord } from '../outside-values';
 import { fold, nameKey } from './name-key';
 
 export type MixRating = 'like' | 'dislike';
@@ -37,10 +38,6 @@ export type SongKeyRule = (song: { artist: string; title: string }) => string;
 export const CAP_ARTISTS = 150;
 export const CAP_TRACKS = 300;
 export const CAP_RATINGS = 60;
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 const asText = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 

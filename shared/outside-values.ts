@@ -1,0 +1,43 @@
+/** Single values out of a file or from another device: they can be anything, and of any size. */
+
+const MAX_PICTURE = 300_000;
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** A text or number as one line of at most that length; anything else is empty. */
+export function cleanText(value: unknown, length: number): string {
+  if (typeof value !== 'string' && typeof value !== 'number') return '';
+  return (
+    String(value)
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is taken out
+      .replace(/[\x00-\x1f\x7f]/g, ' ')
+      .trim()
+      .slice(0, length)
+  );
+}
+
+/** The address in its normal form; empty unless it is an https one. */
+export function httpsAddress(value: unknown): string {
+  const address = parseAddress(value, 2048);
+  return address?.protocol === 'https:' ? address.href : '';
+}
+
+/** Whether a stored song or playlist may name this address. */
+export function isStorableAddress(value: unknown): value is string {
+  if (typeof value === 'string' && value.startsWith('data:image/')) return value.length < MAX_PICTURE;
+  const address = parseAddress(value, 4096);
+  // Windows hands the user's credentials to whichever computer a file's address names, also as "file:////host".
+  if (address?.protocol === 'file:') return !address.host && !/^\/(?:\/|%2f|%5c)/i.test(address.pathname);
+  return address?.protocol === 'https:' || address?.protocol === 'http:';
+}
+
+function parseAddress(value: unknown, length: number): URL | null {
+  if (typeof value !== 'string' || !value || value.length > length) return null;
+  try {
+    return new URL(value);
+  } catch {
+    return null;
+  }
+}
