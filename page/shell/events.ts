@@ -73,6 +73,10 @@ export interface PageEvents {
   'plovik:i18n': { lang: string };
   /** An application link was opened; the detail is its whole text. */
   'plovik:deeplink': string;
+  /** The linked devices changed, or which of them are connected. */
+  'plovik:links': undefined;
+  /** The link to the device with this id has ended, here or there. */
+  'plovik:unlinked': string;
   /** The device profile changed. */
   'selvo:perf': undefined;
   /** The Discord settings changed. */
