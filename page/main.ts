@@ -5,6 +5,7 @@ import { mountAppsSettings } from '../universes/apps-settings';
 import { setUpLooksSetting } from '../universes/looks-setting';
 import { setUpUniverseTabs } from '../universes/tabs';
 import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/result';
+import { setUpEncore } from './accounts/encore/set-up';
 import { setUpLastfm } from './accounts/lastfm/set-up';
 import { createCore, searchMusic } from './commands/core';
 import { setUpKeys } from './commands/keys';
@@ -101,6 +102,7 @@ async function start(): Promise<void> {
     setUpStorage,
     setUpDiagnostics,
     setUpLastfm,
+    setUpEncore,
     mountAppsSettings,
     showUpdates,
     applyCustomStyles,

@@ -61,6 +61,8 @@ export interface PageEvents {
   } | null;
   /** The listening history changed. */
   'plovik:history': undefined;
+  /** A play was counted, or the statistics of another device changed. */
+  'plovik:listens': undefined;
   /** The side drawer opened, closed, or shows its other tab. */
   'plovik:drawer': undefined;
   /** The window came back in sight. */

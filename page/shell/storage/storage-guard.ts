@@ -27,7 +27,10 @@ export function guardStorage(): void {
     } catch (error) {
       if (!isFull(error)) throw error;
     }
+    const before = localStorage.getItem(key);
     freeSomeFor(key);
+    // Its owner made room by writing it anew, smaller.
+    if (localStorage.getItem(key) !== before) return;
     try {
       write(key, value);
     } catch (error) {

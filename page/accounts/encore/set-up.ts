@@ -1,0 +1,26 @@
+import { LISTENS_KEY } from '../../../shared/listens/listen-db';
+import { on } from '../../shell/events';
+import { state } from '../../shell/state';
+import { whenReloaded } from '../../shell/storage/reload';
+import { whenStorageIsFull } from '../../shell/storage/storage-guard';
+import { countListens } from './listening';
+import { refresh, saveListens } from './statistics';
+import { compact, forgetLoaded, importHistory } from './store';
+
+const DAYS_KEPT_WHEN_FULL = 90;
+
+export function setUpEncore(): void {
+  whenStorageIsFull(() => compact(DAYS_KEPT_WHEN_FULL));
+  whenReloaded([LISTENS_KEY], () => {
+    forgetLoaded();
+    importHistory(state.history);
+    refresh();
+  });
+
+  // The History as it is now: a song that starts meanwhile is counted by being heard.
+  const history = [...state.history];
+  setTimeout(() => importHistory(history));
+  countListens();
+  on('plovik:window-hidden', saveListens);
+  window.addEventListener('pagehide', saveListens);
+}
