@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test } from 'vitest';
-import { installProfiles, PlovikProfiles } from './profiles';
+import { installProfiles, PlovikProfiles, takeOverStorage } from './profiles';
 
 const device = window.localStorage;
 
@@ -59,4 +59,15 @@ test('an unreadable list of profiles still gives the first one', () => {
   device.setItem('plovik_profiles', '{');
   installProfiles();
   expect(PlovikProfiles.list().map(({ id }) => id)).toEqual(['default']);
+});
+
+test('once the storage is taken over, nobody else changes it', () => {
+  open('kid42abc');
+  localStorage.setItem('plovik_font', 'sf');
+  const own = takeOverStorage();
+  own.setItem('plovik_volume', '40');
+  localStorage.setItem('plovik_volume', '90');
+  localStorage.removeItem('plovik_font');
+  localStorage.clear();
+  expect([localStorage.getItem('plovik_font'), localStorage.getItem('plovik_volume')]).toEqual(['sf', '40']);
 });

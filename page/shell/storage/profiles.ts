@@ -62,6 +62,7 @@ const DEVICE_KEYS = new Set([
 const DEVICE_PREFIXES = ['plovik_audio_analysis_', 'plovik_secret_'];
 
 let openId = FIRST_PROFILE;
+let openStorage: ProfileStorage | null = null;
 
 export const PlovikProfiles = {
   /** The profile that this page opened. Opening another one loads the page again. */
@@ -78,10 +79,25 @@ export function installProfiles(): void {
   const all = window.localStorage;
   const wanted = all.getItem(OPEN_KEY) ?? FIRST_PROFILE;
   openId = readProfiles(all).some(({ id }) => id === wanted) ? wanted : FIRST_PROFILE;
-  Object.defineProperty(window, 'localStorage', {
-    value: new ProfileStorage(all, openId === FIRST_PROFILE ? '' : `${PREFIX}${openId}:`),
-    configurable: true,
-  });
+  openStorage = new ProfileStorage(all, openId);
+  Object.defineProperty(window, 'localStorage', { value: openStorage, configurable: true });
+}
+
+/**
+ * For whoever replaces what is stored and then loads the page again. Features still hold the old contents and save
+ * them, some as late as after "pagehide": from now on their writes are dropped, and only the answer writes.
+ * It throws where the storage is full.
+ */
+export function takeOverStorage(): ProfileStorage {
+  const own = storageOf(openId);
+  openStorage?.dropWrites();
+  return own;
+}
+
+/** What any profile of this computer sees. */
+export function storageOf(profile: string): ProfileStorage {
+  if (!openStorage) throw new Error('The profile layer is not installed');
+  return openStorage.seenBy(profile);
 }
 
 function isDevice(key: string): boolean {
@@ -92,19 +108,20 @@ function isDevice(key: string): boolean {
 export class ProfileStorage {
   readonly #all: Storage;
   readonly #prefix: string;
+  #isWritable = true;
 
   /** The first profile has no prefix: its keys are older than profiles are. */
-  constructor(all: Storage, prefix: string) {
+  constructor(all: Storage, profile: string) {
     this.#all = all;
-    this.#prefix = prefix;
+    this.#prefix = profile === FIRST_PROFILE ? '' : `${PREFIX}${profile}:`;
   }
 
   get length(): number {
-    return this.#keys().length;
+    return this.keys().length;
   }
 
   key(index: number): string | null {
-    return this.#keys()[index] ?? null;
+    return this.keys()[index] ?? null;
   }
 
   getItem(key: string): string | null {
@@ -112,23 +129,31 @@ export class ProfileStorage {
   }
 
   setItem(key: string, value: string): void {
-    this.#all.setItem(this.#stored(key), value);
+    if (this.#isWritable) this.#all.setItem(this.#stored(key), value);
   }
 
   removeItem(key: string): void {
-    this.#all.removeItem(this.#stored(key));
+    if (this.#isWritable) this.#all.removeItem(this.#stored(key));
   }
 
   /** Empties the profile; what belongs to the computer stays. */
   clear(): void {
-    for (const key of this.#keys()) if (!isDevice(key)) this.removeItem(key);
+    for (const key of this.keys()) if (!isDevice(key)) this.removeItem(key);
+  }
+
+  seenBy(profile: string): ProfileStorage {
+    return new ProfileStorage(this.#all, profile);
+  }
+
+  dropWrites(): void {
+    this.#isWritable = false;
   }
 
   #stored(key: string): string {
     return isDevice(key) ? key : this.#prefix + key;
   }
 
-  #keys(): string[] {
+  keys(): string[] {
     const stored = Array.from({ length: this.#all.length }, (_, index) => this.#all.key(index) ?? '');
     return stored.flatMap((key) => {
       if (isDevice(key)) return [key];
