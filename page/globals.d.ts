@@ -1,4 +1,5 @@
 import type { HostApi } from '../shared/bridge/channels';
+import type { SelvoAudience } from './accounts/audience/set-up';
 import type { PlayerInterface } from './commands/core';
 import type { PlovikShare } from './library/sharing/plovik-share';
 import type { SelvoPrivate } from './shell/private-session';
@@ -22,6 +23,8 @@ declare global {
     PlovikShare?: typeof PlovikShare;
     /** The private session's switch, for scripts outside the music page's own. */
     SelvoPrivate?: typeof SelvoPrivate;
+    /** The audience measure; the host hands it what the anime site reports. */
+    SelvoAudience?: typeof SelvoAudience;
     /** Called by the host for the film website's mini player. */
     SelvoMusicCommand?: (command: string) => void;
     /** Searches for what the film website's visitor wants to hear. */

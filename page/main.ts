@@ -5,6 +5,7 @@ import { mountAppsSettings } from '../universes/apps-settings';
 import { setUpLooksSetting } from '../universes/looks-setting';
 import { setUpUniverseTabs } from '../universes/tabs';
 import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/result';
+import { SelvoAudience, setUpAudience } from './accounts/audience/set-up';
 import { setUpEncore } from './accounts/encore/set-up';
 import { setUpLastfm } from './accounts/lastfm/set-up';
 import { createCore, searchMusic } from './commands/core';
@@ -103,6 +104,7 @@ async function start(): Promise<void> {
     setUpDiagnostics,
     setUpLastfm,
     setUpEncore,
+    setUpAudience,
     mountAppsSettings,
     showUpdates,
     applyCustomStyles,
@@ -113,6 +115,7 @@ async function start(): Promise<void> {
 
   window.PlovikCore = createCore();
   window.PlovikShare = PlovikShare;
+  window.SelvoAudience = SelvoAudience;
   window.SelvoMusicCommand = handleMediaCommand;
   window.SelvoMusicSearch = searchMusic;
   window.SelvoPrivate = SelvoPrivate;

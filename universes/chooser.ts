@@ -1,5 +1,6 @@
 /** The first page of every start: pick a universe. A saved choice has hidden the page and goes on by itself. */
 
+import { startSending } from '../page/accounts/audience/sending';
 import { musicLook } from '../page/look/colours/music-look';
 import { palette } from '../page/look/colours/palette';
 import { paintLook } from '../page/look/paint';
@@ -13,6 +14,7 @@ import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES } from './universes';
 
 installProfiles();
 startUpdates();
+startSending();
 document.addEventListener('DOMContentLoaded', start);
 
 function start(): void {

@@ -83,6 +83,10 @@ export interface PageEvents {
   'selvo:perf': undefined;
   /** The Discord settings changed. */
   'selvo:discord': undefined;
+  /** What plays, or whether it plays, may have changed. `art` is an https address or empty. */
+  'selvo:music-now': { song: { title: string; artist: string; art: string } | null; isPlaying: boolean };
+  /** What waits for the maker's server is due: once a minute, and when the network is back. */
+  'selvo:send-time': undefined;
   /** The private session went on or off. */
   'selvo:private': boolean;
   /** What the account allows changed. */

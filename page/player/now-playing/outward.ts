@@ -4,18 +4,12 @@ import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
 import { getTrackThumbUrl, trackArtCandidates } from '../../shell/covers/covers';
 import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { T } from '../../shell/words';
 import { soundFirst } from '../stream/sound-first';
 import { updateDiscordPresence } from './discord-presence';
 import { positionState } from './now-playing-rules';
-
-declare global {
-  interface Window {
-    /** There while the music plays under the film website; takes what its mini player shows. */
-    SelvoMusicNow?: (song: { title: string; artist: string; art: string } | null, isPlaying: boolean) => void;
-  }
-}
 
 const ARTWORK_SIZES = ['96x96', '128x128', '192x192', '256x256', '512x512'];
 
@@ -43,7 +37,7 @@ export function updateMediaSession(): void {
   const cover = getTrackThumbUrl(track);
   const art = cover.startsWith('https://') ? cover : '';
   const song = track && { title: track.title || '', artist: track.artist || '', art };
-  window.SelvoMusicNow?.(song, state.isPlaying);
+  emit('selvo:music-now', { song, isPlaying: state.isPlaying });
 
   const session = navigator.mediaSession;
   if (!session) return;

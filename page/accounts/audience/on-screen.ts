@@ -1,0 +1,62 @@
+/** Which universe is on screen, and for how long. The film website measures itself. */
+
+import { on } from '../../shell/events';
+import { state } from '../../shell/state';
+import { type MeasuredUniverse, track } from './queue';
+
+const CHECK_EVERY_MS = 3000;
+const PAGE_NAMES = { music: 'musique', anime: 'animes' };
+
+let isAnimeShown = () => false;
+let universe: MeasuredUniverse | null = null;
+let period: { universe: MeasuredUniverse; since: number } | null = null;
+
+/** The anime universe lies over this page, and says when. */
+export function askWhetherAnimeShows(isShown: () => boolean): void {
+  isAnimeShown = isShown;
+}
+
+export function followScreen(): void {
+  check();
+  setInterval(check, CHECK_EVERY_MS);
+  on('plovik:window-shown', openPeriod);
+  on('plovik:window-hidden', closePeriod);
+  window.addEventListener('pagehide', closePeriod);
+  // Long periods arrive in pieces.
+  on('selvo:send-time', cutPeriod);
+}
+
+export function check(): void {
+  const now = universeOnScreen();
+  if (now === universe) return;
+  closePeriod();
+  universe = now;
+  if (now) track({ type: 'page', name: PAGE_NAMES[now], universe: now });
+  openPeriod();
+}
+
+export function service(name: string, where = universe ?? 'music'): void {
+  track({ type: 'service', name, universe: where });
+}
+
+export function cutPeriod(): void {
+  closePeriod();
+  openPeriod();
+}
+
+function universeOnScreen(): MeasuredUniverse | null {
+  if (isAnimeShown()) return 'anime';
+  const last = localStorage.getItem('selvo_last_universe');
+  return last === 'film' || last === 'culture' ? null : 'music';
+}
+
+function openPeriod(): void {
+  if (universe && state.isWindowVisible) period ??= { universe, since: Date.now() };
+}
+
+function closePeriod(): void {
+  if (!period) return;
+  const num = (Date.now() - period.since) / 1000;
+  if (num >= 1) track({ type: 'active', name: 'time', num, universe: period.universe });
+  period = null;
+}

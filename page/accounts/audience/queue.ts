@@ -1,0 +1,73 @@
+/** What was measured waits in the profile's storage until the maker's server has it. */
+
+import { SELVO_CONFIG } from '../../../shared/config';
+import { isRecord, safeArray } from '../../shell/base';
+import { installId, keep, randomHex, sessionId } from './ids';
+
+export type MeasuredUniverse = 'music' | 'anime';
+
+interface Measure {
+  type: 'page' | 'active' | 'content' | 'service';
+  name: string;
+  /** Seconds, where a time is measured. */
+  num?: number;
+  universe: MeasuredUniverse;
+  data?: Record<string, string | number | boolean>;
+}
+
+export interface AudienceEvent extends Measure {
+  /** The server counts an id once, however often it is sent. */
+  id: string;
+  sid: string;
+  t: number;
+}
+
+const OPT_OUT_KEY = 'selvo-audience-off';
+const QUEUE_KEY = 'selvo-audience-q';
+const QUEUE_CAP = 300;
+
+export function isOptedOut(): boolean {
+  return localStorage.getItem(OPT_OUT_KEY) === '1';
+}
+
+export function setOptedOut(isOut: boolean): void {
+  if (isOut) {
+    // First, so that a full storage has room for the choice.
+    localStorage.removeItem(QUEUE_KEY);
+    localStorage.setItem(OPT_OUT_KEY, '1');
+  } else {
+    localStorage.removeItem(OPT_OUT_KEY);
+  }
+}
+
+export function isMeasuring(): boolean {
+  return Boolean(SELVO_CONFIG.SERVER) && !isOptedOut();
+}
+
+export function track({ type, name, num = 0, universe, data }: Measure): void {
+  if (!isMeasuring()) return;
+  installId();
+  const event: AudienceEvent = {
+    id: randomHex(),
+    type,
+    name,
+    num: Math.max(0, Math.round(num) || 0),
+    universe,
+    sid: sessionId(),
+    t: Date.now(),
+    ...(data && { data }),
+  };
+  keep(QUEUE_KEY, [...queued(), event].slice(-QUEUE_CAP));
+}
+
+export function queued(): AudienceEvent[] {
+  return safeArray<AudienceEvent>(QUEUE_KEY).filter((event) => isRecord(event));
+}
+
+/** Those that were queued meanwhile stay. */
+export function dropSent(sent: readonly AudienceEvent[]): void {
+  const ids = new Set(sent.map(({ id }) => id));
+  const left = queued().filter(({ id }) => !ids.has(id));
+  if (left.length) keep(QUEUE_KEY, left);
+  else localStorage.removeItem(QUEUE_KEY);
+}
