@@ -19,6 +19,7 @@ import { undoBootTry } from './start/version-choice';
 import { appIconPath, setUpAppIcon } from './system/app-icon';
 import { setUpDiagnostics } from './system/diagnostics';
 import { setUpFileDialogs } from './system/file-dialogs';
+import { setUpKeychain } from './system/keychain';
 import { log, logError } from './system/logger';
 import { keepMediaKeys, setUpMediaKeys } from './system/media-keys';
 import { installMenuBar } from './system/menu-bar';
@@ -73,6 +74,7 @@ function runGUI(): void {
   setUpFolders();
   setUpFileDialogs();
   setUpSystemChannels();
+  setUpKeychain();
   setUpGoogle();
   setUpTray();
   setUpMiniPlayer();

@@ -7,6 +7,8 @@ const deployment = {
   animeSite: '',
   /** The page that opens share links in a browser. */
   webPlayer: '',
+  /** The invitation to the community's Discord. Without one, the server's `/discord` leads there. */
+  discordInvite: '',
   /** The Discord application that shows what plays, 17 to 20 digits. */
   discordClientId: '',
   /** The application's registration with Last.fm, 32 hexadecimal digits. Its secret is in `server/secrets.ts`. */
@@ -30,6 +32,9 @@ export const SELVO_CONFIG = Object.freeze({
   },
   get FILM_URL(): string {
     return this.SERVER && `${this.SERVER}/`;
+  },
+  get DISCORD(): string {
+    return deployment.discordInvite || (this.SERVER && `${this.SERVER}/discord`);
   },
   BROWSER_URL: deployment.animeSite,
   WEB_PLAYER_URL: deployment.webPlayer,

@@ -89,6 +89,14 @@ export interface PageEvents {
   'selvo:send-time': undefined;
   /** The private session went on or off. */
   'selvo:private': boolean;
+  /** The open profile signed in to an account. */
+  'selvo:signed-in': undefined;
+  /** It signed out, or the server ended its sign-in. */
+  'selvo:signed-out': undefined;
+  /** What Settings says of the account changed: its devices, its last sync, a failure. */
+  'selvo:account': undefined;
+  /** The account's limit on playlists ended, so the server now takes those that it left out. */
+  'selvo:playlists-unlimited': undefined;
   /** What the account allows changed. */
   'selvo:rights': undefined;
   /** The right to own colours came or went. */

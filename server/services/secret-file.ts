@@ -9,7 +9,7 @@ import { core, log, type SafeStorage } from '../core';
 
 type SecretFile = 'spotify-auth.enc' | 'lastfm-auth.enc';
 
-function usableStorage(): SafeStorage | undefined {
+export function usableStorage(): SafeStorage | undefined {
   const storage = core.safeStorage;
   if (!storage?.isEncryptionAvailable()) return undefined;
   // Without a keyring Linux "encrypts" with a password that everybody knows.

@@ -5,6 +5,7 @@ import type {
   FolderInfo,
   GoogleImportResult,
   ImportedAudioFile,
+  KeychainAnswer,
   LauncherInfo,
   LooseRecord,
   MediaCommand,
@@ -86,6 +87,7 @@ export const channels = {
 
   'open-external': { kind: 'message', from: 'page', args: [text] },
   'copy-text': { kind: 'request', from: 'page', args: [givenText], answer: gives<boolean>() },
+  keychain: { kind: 'request', from: 'main', args: [text, text], answer: gives<KeychainAnswer>() },
   'pick-media': { kind: 'request', from: 'page', args: [], answer: gives<string | null>() },
   'import-audio-files': {
     kind: 'request',

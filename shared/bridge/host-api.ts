@@ -103,6 +103,7 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
     openLogsFolder: () => send('open-logs-folder'),
     getDiagnostics: () => ask('get-diagnostics'),
     copyText: (text: string) => ask('copy-text', text),
+    keychain: (action: 'seal' | 'open', text: string) => ask('keychain', action, text),
     getAudioOutputInfo: () => ask('get-audio-output-info'),
     googleLogin: (profile: string) => ask('google-login', profile),
     googleLogout: (profile: string) => ask('google-logout', profile),

@@ -6,11 +6,10 @@ import { createPackage } from '@electron/asar';
 import { buildHost } from '../../scripts/build';
 import { measure, publicKey, signature } from '../maker';
 import { world } from '../world/control';
-
-const MAKER = 'selvo.world.test';
+import { MAKER, MAKER_URL } from '../world/services/maker/known';
 
 /** The surroundings in which the application looks for its new versions here. */
-export const updatesOn = { SELVO_SERVER: `https://${MAKER}`, SELVO_MAJ_TEST: '1' };
+export const updatesOn = { SELVO_SERVER: MAKER_URL, SELVO_MAJ_TEST: '1' };
 
 /** An installed copy of the application, which accepts what our maker signs. */
 export async function install(): Promise<string> {

@@ -12,6 +12,7 @@ import { tidyMedia } from './media';
 import { startNameServer } from './names';
 import { ADDRESS, Network } from './network';
 import { services } from './services';
+import { MAKER_URL } from './services/maker/known';
 import { searchVideos } from './services/youtube';
 import { findSongs } from './services/youtube-music';
 import { runYtDlp } from './services/yt-dlp';
@@ -122,6 +123,8 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     ...folders,
     // Tests must not reach this machine's own desktop; somebody who tries things by hand needs it.
     ...(!keptHome && { XDG_RUNTIME_DIR: runtime, DBUS_SESSION_BUS_ADDRESS: undefined }),
+    // A test asks for the maker's server where it wants it.
+    ...(keptHome && { SELVO_SERVER: MAKER_URL }),
     SELVO_WORLD: control,
     SELVO_WORLD_FOLDER: undefined,
     NODE_EXTRA_CA_CERTS: certificate,

@@ -30,8 +30,15 @@ export interface Reply {
 export interface Service {
   /** Host names; `*.` in front stands for every name below. */
   hosts: string[];
+  /** Pages of any origin may call it. Their browser's question beforehand is neither recorded nor troubled. */
+  openToPages?: true;
   answer(ask: Ask): Reply | undefined | Promise<Reply | undefined>;
 }
+
+const PAGES_MAY_SEND = {
+  'access-control-allow-methods': 'GET, POST',
+  'access-control-allow-headers': 'authorization, content-type, x-selvo-audience-off',
+};
 
 export const json = (value: unknown): Reply => ({ json: value });
 export const page = (markup: string): Reply => ({
@@ -76,6 +83,10 @@ async function answer(
 ): Promise<void> {
   const { method = 'GET', headers } = request;
   const url = new URL(request.url ?? '/', `https://${headers.host ?? 'nobody'}`);
+  if (find(url.hostname)?.openToPages) {
+    response.setHeader('access-control-allow-origin', '*');
+    if (method === 'OPTIONS') return void response.writeHead(204, PAGES_MAY_SEND).end();
+  }
   const body = method === 'GET' || method === 'HEAD' ? '' : await text(request);
   const asked: Asked = { method, host: url.hostname, path: url.pathname + url.search, headers, body };
   response.on('close', () => {

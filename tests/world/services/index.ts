@@ -5,6 +5,7 @@ import { googleAccounts } from './google';
 import { itunes } from './itunes';
 import { lastfm, lastfmSite } from './lastfm';
 import { genius, lrclib, netease } from './lyrics';
+import { maker } from './maker';
 import { pictures } from './pictures';
 import { releases } from './releases';
 import { soundcloud, soundcloudApi, soundcloudMedia } from './soundcloud';
@@ -43,4 +44,5 @@ export const services: Service[] = [
   spotifyApi,
   yandex,
   googleAccounts,
+  maker,
 ];

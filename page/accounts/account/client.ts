@@ -1,0 +1,98 @@
+/** The open profile's account, for whoever speaks to the maker's server in its name. Any of our pages may. */
+
+import { emit } from '../../shell/events';
+import { unseal } from '../../shell/storage/sealed';
+import { type AccountRecord, readAccount, removeAccount, writeAccount } from './record';
+import { AccountError, type CallOptions, postTo, type ServerAnswer } from './request';
+import { announceRights, setRights } from './rights';
+
+/** Why a sign-in ended that nobody here ended. */
+export type SignInLoss = 'expired' | 'unreadable';
+
+let opened: { sealed: string; token: string } | undefined;
+let loss: SignInLoss | undefined;
+
+/** Null while signed out. */
+export function signedInAccount(): Pick<AccountRecord, 'user' | 'url' | 'last'> | null {
+  const account = readAccount();
+  return account && { user: account.user, url: account.url, last: account.last };
+}
+
+export function signInLoss(): SignInLoss | undefined {
+  return loss;
+}
+
+/**
+ * Rejects with an `AccountError`. The rights in an answer are kept, and a 401 signs out. An answer that
+ * comes after its sign-in has ended is dropped: it would land in somebody else's library.
+ */
+export async function accountCall(
+  path: string,
+  body: object = {},
+  options?: CallOptions,
+): Promise<ServerAnswer> {
+  const account = readAccount();
+  // Once the seal is open the request leaves in this very turn, which may be the page's last.
+  const token = account && (knownToken(account) ?? (await openToken(account)));
+  if (!token || !isCurrent(account)) throw new AccountError('signed out');
+  const answer = await postTo(account.url, path, body, { ...options, token }).catch((error: AccountError) => {
+    if (error.status === 401 && isCurrent(account)) forgetSignIn('expired');
+    throw error;
+  });
+  if (!isCurrent(account)) throw new AccountError('signed out');
+  setRights(answer);
+  return answer;
+}
+
+/** The bearer token, if the account lives on this server. Asking once also readies `accountCall` for a page's end. */
+export async function accountToken(server: string): Promise<string | null> {
+  const account = readAccount();
+  if (account?.url !== server) return null;
+  const token = knownToken(account) ?? (await openToken(account));
+  return isCurrent(account) ? token : null;
+}
+
+/** Signs the film website in, once and within a minute. Empty while signed out, or when the server gives none. */
+export async function relayCode(): Promise<string> {
+  if (!readAccount()) return '';
+  try {
+    const { code } = await accountCall('/api/account/relay');
+    return typeof code === 'string' ? code : '';
+  } catch (error) {
+    console.warn('No sign-in code for the film website:', error);
+    return '';
+  }
+}
+
+/** The account's sync went through just now. */
+export function noteSynced(): void {
+  const account = readAccount();
+  if (!account) return;
+  writeAccount({ ...account, last: Date.now() });
+  emit('selvo:account');
+}
+
+/** The library stays. */
+export function forgetSignIn(why?: SignInLoss): void {
+  if (why) console.warn(`Signed out of the account: the token is ${why}`);
+  removeAccount();
+  opened = undefined;
+  loss = why;
+  emit('selvo:signed-out');
+  announceRights();
+}
+
+function isCurrent(account: AccountRecord): boolean {
+  return readAccount()?.token === account.token;
+}
+
+function knownToken(account: AccountRecord): string | undefined {
+  return opened?.sealed === account.token ? opened.token : undefined;
+}
+
+async function openToken(account: AccountRecord): Promise<string | null> {
+  const token = await unseal(account.token);
+  if (token) opened = { sealed: account.token, token };
+  else if (isCurrent(account)) forgetSignIn('unreadable');
+  return token;
+}

@@ -1,0 +1,79 @@
+/** Signing up, in and out. The password is never kept. */
+
+import { SELVO_CONFIG } from '../../../shared/config';
+import { emit } from '../../shell/events';
+import { seal, unseal } from '../../shell/storage/sealed';
+import { T, Tf } from '../../shell/words';
+import { forgetSignIn } from './client';
+import { thisDevice } from './device';
+import { type AccountRecord, readAccount, removeAccount, writeAccount } from './record';
+import { AccountError, postTo } from './request';
+import { announceRights, rightsIn } from './rights';
+
+/** False gives the sign-in up without a word; what it throws is shown in the form. */
+type SignInCheck = (account: { user: string; url: string }) => boolean | Promise<boolean>;
+
+const checks: SignInCheck[] = [];
+
+/** Asked once the server has accepted the password, before anything of the sign-in is kept. */
+export function beforeSignIn(check: SignInCheck): void {
+  checks.push(check);
+}
+
+/** False when the listener gave it up. */
+export function signIn(user: string, password: string): Promise<boolean> {
+  return enter('/api/account/login', user, password);
+}
+
+export async function signUp(user: string, password: string): Promise<boolean> {
+  const { MIN_PASSWORD } = SELVO_CONFIG;
+  if ([...password].length < MIN_PASSWORD) {
+    throw new AccountError(Tf('Choose a password of at least {0} characters.', [MIN_PASSWORD]));
+  }
+  return await enter('/api/account/register', user, password);
+}
+
+/** At once, offline too: the server is only told. */
+export function signOut(): void {
+  const account = readAccount();
+  if (!account) return;
+  forgetSignIn();
+  void endToken(account);
+}
+
+/** For a profile that isn't the open one, given as what it sees of the storage. Never fails. */
+export async function signOutProfile(storage: Pick<Storage, 'getItem' | 'removeItem'>): Promise<void> {
+  const account = readAccount(storage);
+  removeAccount(storage);
+  if (account) await endToken(account);
+}
+
+async function enter(path: string, typedUser: string, password: string): Promise<boolean> {
+  const url = SELVO_CONFIG.SERVER;
+  const answer = await postTo(url, path, { user: typedUser.trim(), password, device: thisDevice() });
+  const { token, user } = answer;
+  if (!token || typeof token !== 'string' || !user || typeof user !== 'string') {
+    throw new AccountError(Tf('The SELVO server answered with an error ({0}). Try again later.', [200]));
+  }
+  const account = { user, url, token: await seal(token), last: 0, rights: rightsIn(answer) };
+  let isKept = false;
+  try {
+    for (const check of checks) if (!(await check({ user, url }))) return false;
+    isKept = writeAccount(account);
+    if (!isKept) throw new AccountError(T('The storage is full. Free some space, then sign in again.'));
+  } finally {
+    if (!isKept) void endToken(account);
+  }
+  emit('selvo:signed-in');
+  announceRights();
+  return true;
+}
+
+async function endToken({ url, token: sealed }: AccountRecord): Promise<void> {
+  try {
+    const token = await unseal(sealed);
+    if (token) await postTo(url, '/api/account/logout', {}, { token, keepalive: true });
+  } catch (error) {
+    console.warn('The server was not told of the sign-out:', error);
+  }
+}

@@ -1,0 +1,26 @@
+import type { Service } from '../../web';
+import { accountRoutes } from './accounts';
+import { MAKER } from './known';
+import { type Routes, refuse } from './routes';
+
+const routes: Routes = {
+  ...accountRoutes,
+};
+
+/** The maker's own server. */
+export const maker: Service = {
+  hosts: [MAKER],
+  openToPages: true,
+  answer(ask) {
+    const asked = `${ask.method} ${ask.path}`;
+    const below = Object.keys(routes).find((key) => key.endsWith('*') && asked.startsWith(key.slice(0, -1)));
+    const route = routes[asked] ?? (below ? routes[below] : undefined);
+    let body: Record<string, unknown> = {};
+    try {
+      if (ask.headers['content-type']?.includes('json')) body = { ...JSON.parse(ask.body) };
+    } catch {
+      return refuse(400, 'This is no JSON.');
+    }
+    return route?.(ask, body);
+  },
+};
