@@ -13,9 +13,7 @@ export function comptePlace(name: keyof Places): HTMLElement {
   if (!places) {
     const place = () => make('div', 'account-place');
     places = { account: place(), link: place(), sync: place() };
-    addSettingsCategory({ id: 'sync', label: 'Compte', icon: 'account_circle' }).append(
-      ...Object.values(places),
-    );
+    addSettingsCategory({ id: 'sync', label: 'Compte', icon: 'account' }).append(...Object.values(places));
   }
   return places[name];
 }
