@@ -32,11 +32,12 @@ import { handleMediaCommand } from './player/now-playing/media-commands';
 import { restoreQueueState } from './player/queue/queue-store';
 import { setUpPlayer } from './player/set-up';
 import { loadSoundSettings } from './player/sound/settings/stored';
-import { apiBase } from './shell/api';
 import { readDeviceProfile } from './shell/device/perf';
 import { applySlowPhone } from './shell/device/slow-phone';
 import { findElements } from './shell/elements';
 import { emit } from './shell/events';
+import { PLOVIK_FR_SEED } from './shell/language/french';
+import { connect, known, startTranslation } from './shell/language/translation';
 import { applyScale, rebaseScale } from './shell/layout/scale';
 import { keepWindowUnscrolled } from './shell/layout/window';
 import { SelvoPrivate } from './shell/private-session';
@@ -50,12 +51,12 @@ import { createState, readScale, state } from './shell/state';
 import { installProfiles } from './shell/storage/profiles';
 import { guardStorage } from './shell/storage/storage-guard';
 import { showToast } from './shell/toasts';
-import { I18N } from './shell/words';
 import { SelvoUpdate, showUpdates, startUpdates } from './update/set-up';
 
 // The profile layer comes first: from here on every key means the open profile's.
 installProfiles();
 guardStorage();
+startTranslation(PLOVIK_FR_SEED);
 applySlowPhone();
 readDeviceProfile();
 addTokenToRequests();
@@ -67,7 +68,7 @@ async function start(): Promise<void> {
   awaitWelcomeResult();
   beginBoot();
   localStorage.removeItem('plovik_stats');
-  I18N.known(OFTEN_SHOWN);
+  known(OFTEN_SHOWN);
 
   // Before the first paint.
   rebaseScale();
@@ -80,7 +81,7 @@ async function start(): Promise<void> {
 
   // The one wait. Everything after it runs in one go, so that no feature sees a half-wired page.
   await findServer();
-  I18N.connect(apiBase());
+  void connect();
   findElements();
 
   runSteps([

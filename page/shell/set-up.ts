@@ -2,6 +2,7 @@
 
 import { setUpSlowPhone } from './device/slow-phone';
 import { on } from './events';
+import { setUpLanguageRow } from './language/language-row';
 import { setUpCompactLayout } from './layout/compact';
 import { setUpDrawer } from './layout/drawer';
 import { setUpPressFeedback } from './layout/press';
@@ -29,6 +30,7 @@ export function setUpShell(): void {
     setUpRail,
 
     setUpSettingsFrame,
+    setUpLanguageRow,
     setUpScale,
     setUpSliderTicks,
     setUpSlowPhone,

@@ -3,7 +3,7 @@
 import { emit, on } from '../../shell/events';
 import type { RepeatMode } from '../../shell/records';
 import { state } from '../../shell/state';
-import { I18N } from '../../shell/words';
+import { T } from '../../shell/words';
 import { controls } from '../controls/controls';
 
 const REPEAT_TITLES: Record<RepeatMode, string> = {
@@ -39,7 +39,7 @@ export function setRepeatMode(wanted: string): void {
 }
 
 function nameRepeat(): void {
-  const title = I18N.T(REPEAT_TITLES[state.repeatMode]);
+  const title = T(REPEAT_TITLES[state.repeatMode]);
   for (const button of controls('repeat')) {
     button.setAttribute('title', title);
     button.setAttribute('aria-label', title);

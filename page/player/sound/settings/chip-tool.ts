@@ -1,12 +1,12 @@
 import { icon } from '../../../shell/icons';
 import { make } from '../../../shell/widgets/make';
-import { I18N } from '../../../shell/words';
+import { T } from '../../../shell/words';
 
 /** A small button inside a preset's chip, which it doesn't press. */
 export function chipTool(symbol: string, tooltip: string, name: string, run: () => void): HTMLElement {
   const button = make('button', 'preset-tool', icon(symbol));
-  button.title = I18N.T(tooltip);
-  button.ariaLabel = I18N.T(name);
+  button.title = T(tooltip);
+  button.ariaLabel = T(name);
   button.addEventListener('click', (event) => {
     event.stopPropagation();
     run();

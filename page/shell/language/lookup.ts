@@ -1,0 +1,55 @@
+/** From English to the open language, and back from what is on show. */
+
+import { isOwnText, openLanguage, wordsFor } from './dictionary';
+import { want } from './missing-words';
+import { fill, keepSpace, norm, numbered, translatable } from './rules';
+
+/** What code was given, in whichever language → its English. */
+const handedOut = new Map<string, string>();
+
+/** A missing word is asked for. */
+export function lookup(key: string): string | undefined {
+  const words = wordsFor(key);
+  if (words === undefined && translatable(key)) want(key);
+  return words;
+}
+
+export function T(text: string): string {
+  if (openLanguage() === 'en') return text;
+  const key = norm(text);
+  const words = lookup(key);
+  if (words === undefined) return text;
+  handedOut.set(norm(words), key);
+  return keepSpace(text, words);
+}
+
+export function Tf(template: string, values: readonly unknown[] = []): string {
+  // French counts nothing in the singular too; such forms stand in the seed with their number.
+  const isFew = values.length === 1 && (values[0] === 0 || values[0] === 1);
+  if (isFew && wordsFor(fill(template, values))) return T(fill(template, values));
+  return fill(T(template), values);
+}
+
+/** A text found on the page, whose numbers never leave the device. */
+export function render(source: string): string {
+  if (openLanguage() === 'en') return source;
+  const key = norm(source);
+  const counted = wordsFor(key) === undefined ? numbered(key) : null;
+  const words = lookup(counted?.template ?? key);
+  if (words === undefined) return source;
+  return keepSpace(source, counted ? fill(words, counted.numbers) : words);
+}
+
+/** The English of a text that is the program's own, in English or translated; undefined for any other. */
+export function sourceOf(text: string): string | undefined {
+  const key = norm(text);
+  const whole = englishOf(key);
+  if (whole !== undefined) return keepSpace(text, whole);
+  const counted = numbered(key);
+  const template = counted && englishOf(counted.template);
+  return template ? keepSpace(text, fill(template, counted.numbers)) : undefined;
+}
+
+function englishOf(key: string): string | undefined {
+  return isOwnText(key) ? key : handedOut.get(key);
+}

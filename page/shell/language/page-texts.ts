@@ -1,0 +1,128 @@
+/** Keeps the texts of the page in the open language: the markup's, the marked ones, and those that code wrote. */
+
+import { openLanguage } from './dictionary';
+import { render, sourceOf, Tf } from './lookup';
+import {
+  elementOf,
+  isNeverTranslated,
+  MARKED,
+  type Place,
+  READ_ATTRIBUTES,
+  type Standing,
+  textAt,
+  visitAttributes,
+  visitMarked,
+  visitPlaces,
+} from './places';
+import { isRtl } from './rules';
+
+/** Longer than any text of the program that code writes without `T`. */
+const LONGEST_UNMARKED = 400;
+
+/** Both hold only while `shown` is what stands there: afterwards the place is whoever's who wrote it. */
+const noted = new WeakMap<Place, { source: string; shown: string }>();
+const live = new WeakMap<Element, { template: string; values: readonly unknown[]; shown: string }>();
+let observer: MutationObserver | undefined;
+
+/** Takes note of the markup, before any code has written into it. */
+export function capture(): void {
+  visitPlaces(document.body, (place, standing) => {
+    const source = textAt(place);
+    // Names of keys are no sentences for a machine; the French seed knows its own.
+    if (!source.trim() || elementOf(place)?.localName === 'kbd') return;
+    noted.set(place, { source, shown: source });
+    if (openLanguage() !== 'en') translate(place, standing);
+  });
+  for (const key of document.querySelectorAll('kbd')) visitPlaces(key, followChange);
+}
+
+export function writeLive(element: Element, template: string, values: readonly unknown[]): void {
+  const shown = Tf(template, values);
+  element.textContent = shown;
+  live.set(element, { template, values, shown });
+  markDirection(element);
+}
+
+/** What is in sight comes first, and so goes into the first request. */
+export function translatePage(): void {
+  const outOfSight: [Place, Standing][] = [];
+  visitPlaces(document.body, (place, standing) => {
+    if (!textAt(place).trim()) return;
+    if (elementOf(place)?.checkVisibility?.()) translate(place, standing);
+    else outOfSight.push([place, standing]);
+  });
+  for (const [place, standing] of outOfSight) translate(place, standing);
+  for (const element of document.body.querySelectorAll('*')) {
+    visitMarked(element, translate);
+    const record = live.get(element);
+    if (!record || record.shown !== element.textContent) continue;
+    if (Tf(record.template, record.values) !== record.shown)
+      writeLive(element, record.template, record.values);
+  }
+}
+
+/** English costs nothing: then nobody watches. */
+export function watchPage(): void {
+  observer ??= new MutationObserver(onMutations);
+  observer.disconnect();
+  if (openLanguage() === 'en') return;
+  const changes = { childList: true, characterData: true, attributeFilter: READ_ATTRIBUTES };
+  observer.observe(document.body, { ...changes, subtree: true });
+}
+
+/** At once and not with the next frame, which would show what is written during a frame in English first. */
+function onMutations(changes: MutationRecord[]): void {
+  for (const { type, target, addedNodes } of changes) {
+    if (!target.isConnected) continue;
+    if (type === 'characterData') visitPlaces(target, followChange);
+    if (!(target instanceof Element)) continue;
+    if (isNeverTranslated(target)) visitMarked(target, translate);
+    else if (type === 'attributes') visitAttributes(target, followChange);
+    for (const node of addedNodes) followAdded(node);
+  }
+  // Its own writes are no news.
+  observer?.takeRecords();
+}
+
+function followAdded(node: Node): void {
+  visitPlaces(node, followChange);
+  if (!(node instanceof Element)) return;
+  for (const element of [node, ...node.querySelectorAll(MARKED)]) visitMarked(element, translate);
+}
+
+/** The French pass: in French, and from the seed alone, also what code writes without a mark. */
+function followChange(place: Place, standing: Standing): void {
+  if (standing === 'marked' || openLanguage() === 'fr') translate(place, standing);
+}
+
+function translate(place: Place, standing: Standing): void {
+  const text = textAt(place);
+  const note = noted.get(place);
+  const source = note?.shown === text ? note.source : claim(place, standing);
+  if (source === undefined) return;
+  const shown = render(source);
+  noted.set(place, { source, shown });
+  if (shown === text) return;
+  if (place instanceof Text) {
+    place.data = shown;
+    markDirection(place.parentElement);
+  } else {
+    place.value = shown;
+  }
+}
+
+/** The English of what code has written, where that is the program's to translate. */
+function claim(place: Place, standing: Standing): string | undefined {
+  const text = textAt(place);
+  if (standing === 'guarded' || !/[^\s\d:]/.test(text)) return undefined;
+  // The values in its slots may be names.
+  if (place instanceof Text && place.parentElement && live.get(place.parentElement)?.shown === text)
+    return undefined;
+  if (standing === 'marked') return sourceOf(text) ?? text;
+  return text.length > LONGEST_UNMARKED ? undefined : sourceOf(text);
+}
+
+/** The layout stays left to right; only the words run the other way. */
+function markDirection(element: Element | null): void {
+  if (isRtl(openLanguage())) element?.setAttribute('data-i18n-bidi', '');
+}

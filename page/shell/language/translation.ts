@@ -1,0 +1,79 @@
+/** The life of the interface language: the start, the server, a switch. */
+
+import { emit } from '../events';
+import { loadSeed, openDictionary, openLanguage, wordsFor } from './dictionary';
+import { lookup } from './lookup';
+import { askAnew, isBackingOff, loadAll, startAsking, whenAnswered } from './missing-words';
+import { capture, translatePage, watchPage } from './page-texts';
+import { isRtl, norm, normLang, translatable } from './rules';
+
+const KEY = 'plovik_ui_lang';
+const FIRST_LANGUAGE = 'fr';
+const READY_WAIT_MS = 700;
+
+const knownTexts = new Set<string>();
+let isConnected = false;
+
+/** Has to run before any code writes into the page. */
+export function startTranslation(seed: Parameters<typeof loadSeed>[0]): void {
+  loadSeed(seed);
+  open(normLang(localStorage.getItem(KEY) ?? FIRST_LANGUAGE));
+  capture();
+  watchPage();
+}
+
+/** Texts that code shows often and the markup lacks are asked for together with the page. */
+export function known(texts: readonly string[]): void {
+  for (const text of texts) knownTexts.add(norm(text));
+}
+
+/** Nothing is asked before the server's port is known. */
+export async function connect(): Promise<void> {
+  if (openLanguage() !== 'en' && (await loadAll())) refresh();
+  isConnected = true;
+  startAsking(refresh);
+  if (openLanguage() !== 'en') await askForKnown();
+}
+
+/** True once the missing words are in; false where the service failed or a later switch came between. */
+export async function setLang(wanted: string): Promise<boolean> {
+  const code = normLang(wanted);
+  try {
+    localStorage.setItem(KEY, code);
+  } catch {
+    // The choice then lasts as long as the page.
+  }
+  if (code === openLanguage()) return true;
+  open(code);
+  watchPage();
+  if (code !== 'en' && isConnected) await loadAll();
+  if (code !== openLanguage()) return false;
+  refresh();
+  if (code !== 'en') await askForKnown();
+  return !isBackingOff();
+}
+
+/** Resolves once the words of this text are there, or after the wait. */
+export async function ready(template: string, waitMs = READY_WAIT_MS): Promise<void> {
+  const key = norm(template);
+  if (openLanguage() === 'en' || wordsFor(key) !== undefined || !translatable(key)) return;
+  lookup(key);
+  await Promise.race([whenAnswered(), new Promise((resolve) => setTimeout(resolve, waitMs))]);
+}
+
+function open(code: string): void {
+  openDictionary(code);
+  askAnew();
+  document.documentElement.lang = code;
+  document.documentElement.classList.toggle('ui-rtl', isRtl(code));
+}
+
+function refresh(): void {
+  translatePage();
+  emit('plovik:i18n', { lang: openLanguage() });
+}
+
+function askForKnown(): Promise<void> {
+  for (const text of knownTexts) lookup(text);
+  return whenAnswered();
+}
