@@ -27,6 +27,8 @@ const hostApi = createHostApi(wire, {
 contextBridge.exposeInMainWorld('hostAPI', hostApi);
 const server = windowArgument('--selvo-server=');
 if (isOwnFile && server !== undefined) contextBridge.exposeInMainWorld('SELVO_DEV_SERVER', server);
+const animeSite = windowArgument('--selvo-anime=');
+if (isOwnFile && animeSite) contextBridge.exposeInMainWorld('SELVO_DEV_ANIME_SITE', animeSite);
 if (process.platform === 'darwin') addEventListener('DOMContentLoaded', followTitleBar);
 
 function windowArgument(name: string): string | undefined {

@@ -4,6 +4,7 @@
  */
 const deployment = {
   server: '',
+  /** Its home page. What it stores and how its pages are made stands in `shared/anime/site.ts`. */
   animeSite: '',
   /** The page that opens share links in a browser. */
   webPlayer: '',
@@ -21,6 +22,8 @@ declare global {
    * the host's server on to the pages in it.
    */
   var SELVO_DEV_SERVER: string | undefined;
+  /** The same for the anime site's origin. */
+  var SELVO_DEV_ANIME_SITE: string | undefined;
 }
 
 /** The fixed values that the host and the pages must agree on. */
@@ -36,7 +39,16 @@ export const SELVO_CONFIG = Object.freeze({
   get DISCORD(): string {
     return deployment.discordInvite || (this.SERVER && `${this.SERVER}/discord`);
   },
-  BROWSER_URL: deployment.animeSite,
+  get BROWSER_URL(): string {
+    const other = globalThis.SELVO_DEV_ANIME_SITE;
+    return isOrigin(other) ? `${other}/` : deployment.animeSite;
+  },
+  /** The filter lists that keep ads out of the anime site. */
+  AD_LISTS: [
+    'https://easylist.to/easylist/easylist.txt',
+    'https://easylist.to/easylist/easyprivacy.txt',
+    'https://easylist-downloads.adblockplus.org/liste_fr.txt',
+  ],
   WEB_PLAYER_URL: deployment.webPlayer,
   /** Tells the film website that it runs inside the application. */
   UA_DESKTOP: 'SELVOApp/desktop',

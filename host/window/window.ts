@@ -125,7 +125,11 @@ function gpuCompositing(): string {
 /** What the bridge reads in each page as it loads. */
 function pageArguments(machine: MachineProfile): string[] {
   const encoded = Buffer.from(JSON.stringify(machine)).toString('base64');
-  return [`--selvo-server=${SELVO_CONFIG.SERVER}`, `--selvo-machine=${encoded}`];
+  return [
+    `--selvo-server=${SELVO_CONFIG.SERVER}`,
+    `--selvo-anime=${globalThis.SELVO_DEV_ANIME_SITE ?? ''}`,
+    `--selvo-machine=${encoded}`,
+  ];
 }
 
 function keepToOwnPages(window: BrowserWindow): void {

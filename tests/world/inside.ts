@@ -12,6 +12,7 @@ import { tidyMedia } from './media';
 import { startNameServer } from './names';
 import { ADDRESS, Network } from './network';
 import { services } from './services';
+import { ANIME_URL } from './services/anime/known';
 import { MAKER_URL } from './services/maker/known';
 import { searchVideos } from './services/youtube';
 import { findSongs } from './services/youtube-music';
@@ -123,8 +124,8 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     ...folders,
     // Tests must not reach this machine's own desktop; somebody who tries things by hand needs it.
     ...(!keptHome && { XDG_RUNTIME_DIR: runtime, DBUS_SESSION_BUS_ADDRESS: undefined }),
-    // A test asks for the maker's server where it wants it.
-    ...(keptHome && { SELVO_SERVER: MAKER_URL }),
+    // A test asks for the maker's server and the anime site where it wants them.
+    ...(keptHome && { SELVO_SERVER: MAKER_URL, SELVO_ANIME_SITE: ANIME_URL }),
     SELVO_WORLD: control,
     SELVO_WORLD_FOLDER: undefined,
     NODE_EXTRA_CA_CERTS: certificate,

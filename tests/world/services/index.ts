@@ -1,4 +1,6 @@
 import type { Service } from '../web';
+import { adLists, adNetwork } from './anime/ads';
+import { animePlayer, animeSite } from './anime/site';
 import { appleFeed, appleMusic } from './apple';
 import { deezer } from './deezer';
 import { googleAccounts } from './google';
@@ -45,4 +47,8 @@ export const services: Service[] = [
   yandex,
   googleAccounts,
   maker,
+  animeSite,
+  animePlayer,
+  adNetwork,
+  adLists,
 ];
