@@ -6,6 +6,7 @@ import { setUpLooksSetting } from '../universes/looks-setting';
 import { setUpUniverseTabs } from '../universes/tabs';
 import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/result';
 import { SelvoAudience, setUpAudience } from './accounts/audience/set-up';
+import { setUpBackups } from './accounts/backups/set-up';
 import { setUpEncore } from './accounts/encore/set-up';
 import { setUpLastfm } from './accounts/lastfm/set-up';
 import { createCore, searchMusic } from './commands/core';
@@ -104,6 +105,7 @@ async function start(): Promise<void> {
     setUpStorage,
     setUpDiagnostics,
     setUpLastfm,
+    setUpBackups,
     setUpEncore,
     setUpAudience,
     mountAppsSettings,

@@ -14,6 +14,8 @@ const deployment = {
   discordClientId: '',
   /** The application's registration with Last.fm, 32 hexadecimal digits. Its secret is in `server/secrets.ts`. */
   lastfmApiKey: '',
+  /** Opens the account files of Vond, the program before this one. No secret: every copy of Vond holds it. */
+  accountFilePhrase: 'pond-ribbon-tulip-9',
 };
 
 declare global {
@@ -55,6 +57,7 @@ export const SELVO_CONFIG = Object.freeze({
   MIN_PASSWORD: 15,
   DISCORD_CLIENT_ID: deployment.discordClientId,
   LASTFM_API_KEY: deployment.lastfmApiKey,
+  ACCOUNT_FILE_PHRASE: deployment.accountFilePhrase,
 });
 
 function isOrigin(value: unknown): value is string {

@@ -57,7 +57,7 @@ export function unpackTrack(row: unknown): Track | null {
   return { ...song, platform: 'youtube', ...(searchQuery && { searchQuery }) };
 }
 
-function videoOf(id: string): Pick<Track, 'id' | 'platform' | 'url' | 'thumbnail'> {
+export function videoOf(id: string): Pick<Track, 'id' | 'platform' | 'url' | 'thumbnail'> {
   return {
     id,
     platform: 'youtube',

@@ -30,7 +30,7 @@ function smallStorage(room: number): Storage {
 
 test('a full storage makes room, then loses the write and says so once a minute', () => {
   vi.useFakeTimers();
-  const storage = new ProfileStorage(smallStorage(100), '');
+  const storage = new ProfileStorage(smallStorage(100), 'default');
   Object.defineProperty(window, 'localStorage', { value: storage, configurable: true });
   guardStorage();
   const lost: string[] = [];

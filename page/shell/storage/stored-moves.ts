@@ -55,6 +55,6 @@ function isMove(value: unknown): value is Move {
   return isRecord(value) && Number.isInteger(value.from) && Number.isInteger(value.to);
 }
 
-function notesKey(key: string): string {
+export function notesKey(key: string): string {
   return `${key}_moves`;
 }

@@ -82,7 +82,7 @@ export function dropMistyped(record: Record<string, unknown>, types: readonly [s
  * they carry this run's port and access token, dead after a restart and a secret on the disk until then.
  */
 export function storeSongs(key: string, value: object): boolean {
-  const text = JSON.stringify(value).replace(OWN_ADDRESS, '""');
+  const text = withoutOwnAddresses(JSON.stringify(value));
   try {
     localStorage.setItem(key, text);
   } catch (error) {
@@ -90,4 +90,8 @@ export function storeSongs(key: string, value: object): boolean {
   }
   // The guard of a full storage tells the listener, not the writer.
   return localStorage.getItem(key) === text;
+}
+
+export function withoutOwnAddresses(json: string): string {
+  return json.replace(OWN_ADDRESS, '""');
 }
