@@ -55,6 +55,20 @@ export const SELVO_CONFIG = Object.freeze({
   /** Tells the film website that it runs inside the application. */
   UA_DESKTOP: 'SELVOApp/desktop',
   MIN_PASSWORD: 15,
+  /** A third party's broker, at which linked devices find each other. It sees their addresses and no data. */
+  LINK_BROKER: { host: '0.peerjs.com', port: 443, secure: true },
+  /**
+   * Third parties too: one tells a device its public address, the others pass on sealed frames where no direct
+   * way exists. Their login is the one that they publish for everybody.
+   */
+  LINK_ICE_SERVERS: [
+    { urls: 'stun:stun.l.google.com:19302' },
+    {
+      urls: ['turn:eu-0.turn.peerjs.com:3478', 'turn:us-0.turn.peerjs.com:3478'],
+      username: 'peerjs',
+      credential: 'peerjsp',
+    },
+  ],
   DISCORD_CLIENT_ID: deployment.discordClientId,
   LASTFM_API_KEY: deployment.lastfmApiKey,
   ACCOUNT_FILE_PHRASE: deployment.accountFilePhrase,

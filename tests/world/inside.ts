@@ -17,7 +17,7 @@ import { MAKER_URL } from './services/maker/known';
 import { searchVideos } from './services/youtube';
 import { findSongs } from './services/youtube-music';
 import { runYtDlp } from './services/yt-dlp';
-import { createWeb, listen, serviceFinder } from './web';
+import { createSockets, createWeb, listen, serviceFinder } from './web';
 import { installYtDlp } from './yt-dlp';
 
 /** Names below this one are free for tests. */
@@ -35,7 +35,7 @@ export async function liveIn(folder: string, command: string[], keptHome?: strin
   writeFileSync(join(folder, 'certificate.pem'), certificate);
   const control = join(folder, 'control');
   const [hangUp] = await Promise.all([
-    listen(createWeb(findService, events), { cert: certificate, key }),
+    listen(createWeb(findService, events), createSockets(findService, events), { cert: certificate, key }),
     startNameServer((host) => {
       const addresses = made.get(host);
       if (addresses) return addresses.length > 1 ? addresses.shift() : addresses[0];

@@ -3,6 +3,7 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
+import type { Duplex } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Asked, Trouble } from './control';
@@ -33,12 +34,16 @@ export interface Service {
   /** Pages of any origin may call it. Their browser's question beforehand is neither recorded nor troubled. */
   openToPages?: true;
   answer(ask: Ask): Reply | undefined | Promise<Reply | undefined>;
+  /** Takes a WebSocket. */
+  upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void>;
 }
 
 const PAGES_MAY_SEND = {
   'access-control-allow-methods': 'GET, POST',
   'access-control-allow-headers': 'authorization, content-type, x-selvo-audience-off',
 };
+
+type UpgradeListener = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 
 export const json = (value: unknown): Reply => ({ json: value });
 export const page = (markup: string): Reply => ({
@@ -65,13 +70,40 @@ export function createWeb(find: (host: string) => Service | undefined, events: E
   };
 }
 
+/** Of all troubles, WebSockets know `refused` and `silent`. */
+export function createSockets(find: (host: string) => Service | undefined, events: Events): UpgradeListener {
+  return (request, socket, head) => {
+    const { method = 'GET', headers, url: path = '/' } = request;
+    const asked: Asked = { method, host: headers.host ?? 'nobody', path, headers, body: '' };
+    socket.on('error', () => {}).on('close', () => events.ended(asked, 'whole'));
+    events.record(asked);
+    const trouble = events.takeTrouble(asked);
+    const service = find(asked.host);
+    if (trouble?.refused || !service?.upgrade) socket.destroy();
+    else if (!trouble?.silent) void service.upgrade(request, socket, head);
+  };
+}
+
 /** Opens the usual ports. The answer breaks off all connections. */
-export async function listen(web: RequestListener, tls: { cert: string; key: string }): Promise<() => void> {
+export async function listen(
+  web: RequestListener,
+  sockets: UpgradeListener,
+  tls: { cert: string; key: string },
+): Promise<() => void> {
   const servers = [createSecureServer(tls, web).listen(443), createServer(web).listen(80)];
-  for (const server of servers) server.keepAliveTimeout = 60_000;
+  // The servers no longer count these as theirs.
+  const upgraded = new Set<Duplex>();
+  for (const server of servers) {
+    server.keepAliveTimeout = 60_000;
+    server.on('upgrade', (request, socket, head) => {
+      upgraded.add(socket.on('close', () => upgraded.delete(socket)));
+      sockets(request, socket, head);
+    });
+  }
   await Promise.all(servers.map((server) => once(server, 'listening')));
   return () => {
     for (const server of servers) server.closeAllConnections();
+    for (const socket of upgraded) socket.destroy();
   };
 }
 

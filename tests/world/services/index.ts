@@ -2,6 +2,7 @@ import type { Service } from '../web';
 import { adLists, adNetwork } from './anime/ads';
 import { animePlayer, animeSite } from './anime/site';
 import { appleFeed, appleMusic } from './apple';
+import { broker } from './broker';
 import { deezer } from './deezer';
 import { googleAccounts } from './google';
 import { itunes } from './itunes';
@@ -30,6 +31,7 @@ export const services: Service[] = [
   itunes,
   pictures,
   releases,
+  broker,
   deezer,
   appleFeed,
   appleMusic,
