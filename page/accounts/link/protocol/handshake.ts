@@ -14,6 +14,7 @@
  */
 
 import type { Bytes } from '../../../library/sharing/bytes';
+import type { Device } from '../../account/device';
 import { Channel, type Message } from './channel';
 import { LinkFailure } from './failure';
 import { randomBytes, type Side, sessionKeys, sha256 } from './keys';
@@ -22,11 +23,6 @@ import type { Wire } from './wire';
 const PROOF_MS = 10_000;
 const NONCE_BYTES = 32;
 const NAME_LENGTH = 60;
-
-export interface Device {
-  id: string;
-  name: string;
-}
 
 export interface Proven {
   channel: Channel;

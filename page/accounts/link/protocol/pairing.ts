@@ -1,9 +1,10 @@
 /** From a code to a lasting link: the proof, both people's yes, and a new key that owes nothing to the code. */
 
 import { type Bytes, fromBase64Url, toBase64Url } from '../../../library/sharing/bytes';
+import type { Device } from '../../account/device';
 import type { Channel } from './channel';
 import { LinkFailure } from './failure';
-import { type Device, type Proven, shakeHands } from './handshake';
+import { type Proven, shakeHands } from './handshake';
 import { addressOfSecret, isAddress, KEY_BYTES, randomAddress, randomBytes, type Side } from './keys';
 import type { OpenLine } from './line';
 
