@@ -66,9 +66,16 @@ class App extends EventEmitter {
       // The person closed the browser's window, or it fell over: either way nothing is left to show.
       if (!this.ending) setImmediate(() => this.quit());
     });
-    onScreen(await engine.readScreen());
+    const [screen, version] = await Promise.all([
+      engine.readScreen(),
+      engine.devtools.send('Browser.getVersion'),
+    ]);
+    onScreen(screen);
     session.defaultSession.engine = engine;
-    usePartitions({ folder: join(this.getPath('userData'), 'Partitions'), switches });
+    usePartitions(
+      { folder: join(this.getPath('userData'), 'Partitions'), switches },
+      String(version.userAgent),
+    );
     useEngine(engine, () => this.windowClosed());
     this.ready = true;
     this.emit('ready');

@@ -1,8 +1,9 @@
 import { EventEmitter } from 'node:events';
-import { pathToFileURL } from 'node:url';
+import { type FileOptions, fileAddress } from './contents';
 import type { Engine } from './engine';
 import { session } from './session';
 import { SiteContents } from './site-contents';
+import { ContentView } from './views/content-view';
 import { WebContents, type WebPreferences } from './web-contents';
 
 export interface Rectangle {
@@ -41,7 +42,7 @@ export class BrowserWindow extends EventEmitter {
   static getAllWindows = (): BrowserWindow[] => [...BrowserWindow.all];
 
   readonly webContents: WebContents | SiteContents;
-  readonly contentView = { children: [] };
+  readonly contentView = new ContentView(this);
   /** A partition's window has a browser of its own, which has to start first. */
   private readonly started: Promise<Engine>;
   private readonly opened: Promise<void>;
@@ -66,7 +67,7 @@ export class BrowserWindow extends EventEmitter {
     if (webPreferences.partition) {
       const partition = session.fromPartition(webPreferences.partition);
       this.started = partition.openWindow();
-      this.webContents = new SiteContents(this.started);
+      this.webContents = new SiteContents(this.started, partition.webRequest);
       this.once('closed', () => partition.closeWindow(this.started));
     } else {
       this.started = Promise.resolve(engine);
@@ -110,11 +111,13 @@ export class BrowserWindow extends EventEmitter {
     await this.webContents.loadURL(url);
   }
 
-  loadFile(path: string, options: { query?: Record<string, string>; hash?: string } = {}): Promise<void> {
-    const address = pathToFileURL(path);
-    for (const [name, value] of Object.entries(options.query ?? {})) address.searchParams.set(name, value);
-    if (options.hash) address.hash = options.hash;
-    return this.loadURL(address.href);
+  loadFile(path: string, options?: FileOptions): Promise<void> {
+    return this.loadURL(fileAddress(path, options));
+  }
+
+  /** On the screen, below the browser's own bar. */
+  getContentBounds(): Rectangle {
+    return { ...this.bounds, y: this.bounds.y + this.barHeight };
   }
 
   getBounds(): Rectangle {
@@ -234,8 +237,8 @@ export class BrowserWindow extends EventEmitter {
   }
 
   private takePageEvent(event: string): void {
-    if (event === 'blur') {
-      this.emit('blur');
+    if (event === 'blur' || event === 'focus') {
+      this.emit(event);
     } else if (event === 'resize') {
       void this.readBounds();
     } else if (event === 'visible' && !this.shown) {

@@ -1,5 +1,18 @@
 import { EventEmitter } from 'node:events';
+import { pathToFileURL } from 'node:url';
 import type { Engine } from './engine';
+
+export interface FileOptions {
+  query?: Record<string, string>;
+  hash?: string;
+}
+
+export function fileAddress(path: string, options: FileOptions = {}): string {
+  const address = pathToFileURL(path);
+  for (const [name, value] of Object.entries(options.query ?? {})) address.searchParams.set(name, value);
+  if (options.hash) address.hash = options.hash;
+  return address.href;
+}
 
 type OpenHandler = (details: { url: string }) => { action: string };
 
@@ -41,18 +54,23 @@ export class Contents extends EventEmitter {
 
   protected async navigate(engine: Engine, url: string): Promise<void> {
     const load = this.startLoading();
-    const loaded = new Promise<void>((resolve) => this.once('did-finish-load', () => resolve()));
+    let finish = () => {};
+    const loaded = new Promise<void>((resolve) => {
+      finish = () => resolve();
+    });
+    this.once('did-finish-load', finish);
     const { errorText } = await engine.send('Page.navigate', { url });
     if (!errorText) return await loaded;
+    this.off('did-finish-load', finish);
     this.stopLoading(load);
     const code = String(errorText).replace('net::', '');
     throw Object.assign(new Error(`${code} while loading '${url}'`), { code });
   }
 
   /** Whether the host lets the page go there. */
-  protected mayGo(name: 'will-navigate' | 'will-redirect', url: string): boolean {
+  protected mayGo(name: 'will-navigate' | 'will-redirect', url: string, isMainFrame = true): boolean {
     let prevented = false;
-    this.emit(name, { url, preventDefault: () => (prevented = true) }, url);
+    this.emit(name, { url, isMainFrame, preventDefault: () => (prevented = true) }, url);
     return !prevented;
   }
 
@@ -61,8 +79,8 @@ export class Contents extends EventEmitter {
     return this.load;
   }
 
-  private stopLoading(load: object): void {
-    if (this.load !== load) return;
+  protected stopLoading(load = this.load): void {
+    if (!load || this.load !== load) return;
     this.load = undefined;
     this.emit('did-stop-loading');
   }

@@ -11,7 +11,8 @@ interface Message {
   error?: { message: string };
 }
 
-type Listener = (params: Params) => void;
+/** The session is the one that the event came from; the browser's own has none. */
+type Listener = (params: Params, sessionId: string | undefined) => void;
 
 /** Speaks the DevTools protocol with a browser over its debugging pipe. */
 export class DevTools {
@@ -58,7 +59,8 @@ export class DevTools {
 
   private take(message: Message): void {
     if (message.id === undefined) {
-      for (const listener of this.listeners.get(message.method ?? '') ?? []) listener(message.params ?? {});
+      for (const listener of this.listeners.get(message.method ?? '') ?? [])
+        listener(message.params ?? {}, message.sessionId);
       return;
     }
     const request = this.waiting.get(message.id);

@@ -11,6 +11,13 @@ export interface EnginePage {
   sessionId: string;
 }
 
+/** Where a frame's scripts run. A frame of another site has a session of its own. */
+export interface ScriptContext {
+  contextId: number;
+  sessionId?: string | undefined;
+  userGesture?: boolean;
+}
+
 export interface ScreenSize {
   width: number;
   height: number;
@@ -98,19 +105,21 @@ export class Engine {
     return this.devtools.send(method, params, this.page.sessionId);
   }
 
-  /** Runs code in the page and gives its value. */
-  async evaluate(expression: string): Promise<unknown> {
-    const answer = await this.send('Runtime.evaluate', {
-      expression,
-      returnByValue: true,
-      awaitPromise: true,
-      userGesture: true,
-    });
+  /** Runs code in the page, or in one of its frames, and gives its value. */
+  async evaluate(expression: string, frame?: ScriptContext): Promise<unknown> {
+    const { sessionId = this.page.sessionId, contextId, userGesture = true } = frame ?? {};
+    const params = { expression, contextId, userGesture, returnByValue: true, awaitPromise: true };
+    const answer = await this.devtools.send('Runtime.evaluate', params, sessionId);
     const failure = answer.exceptionDetails as
       | { exception?: { description?: string }; text: string }
       | undefined;
     if (failure) throw new Error(failure.exception?.description ?? failure.text);
     return (answer.result as { value?: unknown }).value;
+  }
+
+  async capture(format: 'png' | 'jpeg', quality?: number): Promise<Buffer> {
+    const { data } = await this.send('Page.captureScreenshot', { format, quality });
+    return Buffer.from(String(data), 'base64');
   }
 
   async readScreen(): Promise<ScreenSize> {
@@ -182,7 +191,8 @@ function closeOtherPages(devtools: DevTools, own: EnginePage): void {
   const send = (method: string, params: Record<string, unknown>, sessionId?: string) =>
     void devtools.send(method, params, sessionId).catch(() => {});
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-    const { targetId } = targetInfo as { targetId: string };
+    const { targetId, type } = targetInfo as { targetId: string; type: string };
+    if (type !== 'page') return;
     if (targetId === own.targetId) {
       if (sessionId !== own.sessionId) send('Target.detachFromTarget', { sessionId });
       return;

@@ -1,9 +1,9 @@
 import { EventEmitter } from 'node:events';
-import type { WebContents } from './web-contents';
+import type { Contents } from './contents';
 
 /** What a listener learns about the page that sent a message. */
 export interface IpcEvent {
-  sender: WebContents;
+  sender: Contents;
   senderFrame: { url: string };
   returnValue?: unknown;
 }

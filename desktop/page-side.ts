@@ -9,6 +9,8 @@ export interface PageSide {
   inbox: string;
   /** Address that the host answers for messages that the page waits for. */
   syncUrl: string;
+  /** How the names of the frames begin that stand for views with a bridge. */
+  viewName: string;
   argv: string[];
   platform: string;
   preload: (require: unknown, module: unknown, exports: unknown, process: unknown) => void;
@@ -21,10 +23,11 @@ export type PageMessage =
   | { kind: 'trim' }
   | { kind: 'navigate'; url: string }
   | { kind: 'open'; url: string }
-  | { kind: 'window'; event: 'blur' | 'resize' | 'visible' };
+  | { kind: 'window'; event: 'blur' | 'focus' | 'resize' | 'visible' };
 
 export function setUpPageSide(side: PageSide): void {
-  if (window.top !== window) return;
+  const isView = window.name.startsWith(side.viewName) && location.protocol === 'file:';
+  if (window.top !== window && !isView) return;
   type Callback = (...values: unknown[]) => void;
   const scope = globalThis as unknown as Record<string, unknown>;
   const post = scope[side.binding] as (text: string) => void;
@@ -116,6 +119,7 @@ export function setUpPageSide(side: PageSide): void {
     tell({ kind: 'open', url: link.href });
   });
   addEventListener('blur', () => tell({ kind: 'window', event: 'blur' }));
+  addEventListener('focus', () => tell({ kind: 'window', event: 'focus' }));
   addEventListener('resize', () => tell({ kind: 'window', event: 'resize' }));
   // A window that was moved says nothing; the pointer's next movement in it gives it away.
   let place = { x: screenX, y: screenY };

@@ -1,17 +1,24 @@
+import { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import type { Cookie, CookiesSetDetails } from 'electron';
 import { isFor, readCookies, writeCookies } from './cookies';
 import { Engine, type EngineOptions } from './engine';
+import { WebRequest } from './web-request';
 
-/** Electron neither asks the person for permissions nor tries https in place of http. */
-const siteSwitches = ['--deny-permission-prompts', '--disable-features=HttpsUpgrades'];
+/** Electron neither asks the person for permissions nor tries https in place of http, nor a failed page again. */
+const siteSwitches = [
+  '--deny-permission-prompts',
+  '--disable-auto-reload',
+  '--disable-features=HttpsUpgrades',
+];
 
 /**
  * A lasting storage partition: a browser of its own, in a folder of its own. It runs while the partition has a
  * window, and unseen for a moment when its cookies have to be read from disk or written there.
  */
-export class Partition {
+export class Partition extends EventEmitter {
+  readonly webRequest = new WebRequest();
   private userAgent = '';
   private shown: Engine | undefined;
   /** The cookies as the browser left them; nothing changes them until it runs again. */
@@ -21,7 +28,12 @@ export class Partition {
   private written = Promise.resolve();
   private lastTurn: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly options: EngineOptions) {}
+  constructor(
+    private readonly options: EngineOptions,
+    private readonly usualUserAgent: string,
+  ) {
+    super();
+  }
 
   readonly cookies = {
     get: async ({ name }: { name?: string }): Promise<Cookie[]> =>
@@ -33,6 +45,10 @@ export class Partition {
     },
   };
 
+  getUserAgent(): string {
+    return this.userAgent || this.usualUserAgent;
+  }
+
   setUserAgent(userAgent: string): void {
     this.userAgent = userAgent;
   }
@@ -40,6 +56,11 @@ export class Partition {
   // Everything is refused here, whatever the handlers would say.
   setPermissionRequestHandler(): void {}
   setPermissionCheckHandler(): void {}
+  setDevicePermissionHandler(): void {}
+
+  async clearCache(): Promise<void> {
+    await this.inTurn(async () => await this.shown?.send('Network.clearBrowserCache'));
+  }
 
   /** Carries the partition's name and cookies; cookies that the answer sets are not kept. */
   async fetch(address: string, init: RequestInit = {}): Promise<Response> {
@@ -52,9 +73,11 @@ export class Partition {
     return await fetch(url, { ...init, headers });
   }
 
-  clearStorageData(): Promise<void> {
+  /** Everything, or the cookies alone. */
+  clearStorageData({ storages }: { storages?: ['cookies'] } = {}): Promise<void> {
     return this.inTurn(async () => {
       this.jar = undefined;
+      if (storages) return await this.clearCookies();
       if (!this.shown) return await rm(this.options.folder, { recursive: true, force: true, maxRetries: 5 });
       await this.shown.devtools.send('Storage.clearCookies');
       await this.shown.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' });
@@ -65,6 +88,7 @@ export class Partition {
     return this.inTurn(async () => {
       if (this.shown) throw new Error('A partition has one window at a time.');
       this.shown = await this.start({ unseen: false });
+      await this.askAboutDownloads(this.shown);
       return this.shown;
     });
   }
@@ -93,9 +117,25 @@ export class Partition {
   }
 
   private async write(cookies: CookiesSetDetails[]): Promise<void> {
-    if (this.shown) return await writeCookies(this.shown, cookies);
+    await this.withBrowser((engine) => writeCookies(engine, cookies));
+  }
+
+  private async clearCookies(): Promise<void> {
+    if (!existsSync(this.options.folder)) return;
+    await this.withBrowser(({ devtools }) => devtools.send('Storage.clearCookies'));
+  }
+
+  private async withBrowser(work: (engine: Engine) => Promise<unknown>): Promise<void> {
+    if (this.shown) return void (await work(this.shown));
     const engine = await this.start({ unseen: true });
-    await writeCookies(engine, cookies).finally(() => this.leave(engine));
+    await work(engine).finally(() => this.leave(engine));
+  }
+
+  /** The browser can't wait for an answer to each download, so the host is asked once for all. */
+  private async askAboutDownloads({ devtools }: Engine): Promise<void> {
+    let isRefused = false;
+    this.emit('will-download', { preventDefault: () => (isRefused = true) });
+    if (isRefused) await devtools.send('Browser.setDownloadBehavior', { behavior: 'deny' });
   }
 
   private async start({ unseen }: { unseen: boolean }): Promise<Engine> {

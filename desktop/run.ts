@@ -27,6 +27,7 @@ import {
   shell,
   Tray,
 } from './system';
+import { WebContentsView } from './views/web-contents-view';
 
 const electron = {
   app,
@@ -46,6 +47,7 @@ const electron = {
   session,
   shell,
   Tray,
+  WebContentsView,
 } satisfies { [Name in keyof typeof Electron]?: unknown };
 
 type Load = (request: string, ...rest: unknown[]) => unknown;

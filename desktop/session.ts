@@ -58,10 +58,12 @@ class Session {
 
 const partitions = new Map<string, Partition>();
 let partitionOptions: EngineOptions | undefined;
+let usualUserAgent = '';
 
 /** Called once, before the application is told that it is ready: the folder is that of all partitions. */
-export function usePartitions(options: EngineOptions): void {
+export function usePartitions(options: EngineOptions, userAgent: string): void {
   partitionOptions = options;
+  usualUserAgent = userAgent;
 }
 
 export async function partitionsSettled(): Promise<void> {
@@ -73,7 +75,7 @@ function fromPartition(name: string): Partition {
   const lasting = /^persist:([\w-]+)$/.exec(name)?.[1];
   if (!lasting) throw new Error(`Only lasting partitions with plain names exist here, not '${name}'.`);
   const folder = join(partitionOptions.folder, lasting);
-  const partition = partitions.get(name) ?? new Partition({ ...partitionOptions, folder });
+  const partition = partitions.get(name) ?? new Partition({ ...partitionOptions, folder }, usualUserAgent);
   partitions.set(name, partition);
   return partition;
 }

@@ -1,12 +1,18 @@
 import { Contents } from './contents';
 import type { Engine } from './engine';
+import type { PausedRequest, WebRequest } from './web-request';
 
-/** The page of a partition's window: an outside site. It has no bridge, and nothing of ours runs in it. */
+/** The page of a partition's window: an outside site. It has no bridge. */
 export class SiteContents extends Contents {
   /** The host's own load isn't put before the host. */
   private isHostLoad = false;
+  /** Pages that the site opened. They are being closed, and ask for nothing meanwhile. */
+  private readonly popUps = new Set<unknown>();
 
-  constructor(private readonly started: Promise<Engine>) {
+  constructor(
+    protected readonly started: Promise<Engine>,
+    private readonly webRequest: WebRequest,
+  ) {
     super();
   }
 
@@ -14,17 +20,23 @@ export class SiteContents extends Contents {
     const engine = await this.started;
     const { devtools } = engine;
     this.followLoads(engine);
-    devtools.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      const isMainFrame = frameId === this.shown.frame;
-      if (isMainFrame) this.shown.url = String(url);
-      this.emit('did-navigate-in-page', {}, url, isMainFrame);
+    devtools.on('Page.navigatedWithinDocument', ({ frameId, url }) => this.moveInPage(frameId, String(url)));
+    devtools.on('Target.targetCreated', ({ targetInfo }) => {
+      const { type, targetId } = targetInfo as { type: string; targetId: string };
+      if (type === 'page' && targetId !== engine.page.targetId) this.popUps.add(targetId);
     });
     // The new page itself is closed by the engine.
     devtools.on('Page.windowOpen', ({ url }) => this.openHandler({ url: String(url) }));
-    devtools.on('Fetch.requestPaused', (request) => this.decide(engine, request));
+    devtools.on(
+      'Fetch.requestPaused',
+      (request) => void this.decide(engine, request as unknown as PausedRequest),
+    );
     await Promise.all([
       engine.send('Page.enable'),
-      engine.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+      // The browser's own session sees the requests of other sites' frames too.
+      devtools.send('Fetch.enable', {
+        patterns: [this.webRequest.isWatched ? {} : { resourceType: 'Document' }],
+      }),
     ]);
   }
 
@@ -33,21 +45,33 @@ export class SiteContents extends Contents {
     await this.navigate(await this.started, url);
   }
 
-  /** A document's request that is aborted leaves the page as it is. */
-  private decide(engine: Engine, paused: Record<string, unknown>): void {
-    const { requestId, frameId, request, redirectedRequestId } = paused;
-    const { url } = request as { url: string };
-    let goes = true;
-    if (redirectedRequestId) {
-      goes = this.mayGo('will-redirect', url);
-    } else if (frameId === engine.page.targetId) {
-      goes = this.isHostLoad || this.mayGo('will-navigate', url);
-      if (goes && !this.isHostLoad) this.startLoading();
-      this.isHostLoad = false;
+  protected moveInPage(frameId: unknown, url: string): void {
+    const isMainFrame = frameId === this.shown.frame;
+    if (isMainFrame) this.shown.url = url;
+    this.emit('did-navigate-in-page', {}, url, isMainFrame);
+  }
+
+  private async decide({ devtools, page }: Engine, paused: PausedRequest): Promise<void> {
+    const { requestId, frameId, resourceType } = paused;
+    const isMainFrame = frameId === page.targetId;
+    const refuse = (errorReason: string) => devtools.send('Fetch.failRequest', { requestId, errorReason });
+    try {
+      // A document's request that is aborted leaves the page as it is.
+      if (resourceType === 'Document' && !this.mayLoad(paused, isMainFrame)) await refuse('Aborted');
+      else if (await this.webRequest.cancels(paused, isMainFrame)) await refuse('BlockedByClient');
+      else await devtools.send('Fetch.continueRequest', { requestId });
+    } catch {
+      // The page has given the request up.
     }
-    const answered = goes
-      ? engine.send('Fetch.continueRequest', { requestId })
-      : engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-    answered.catch(() => {});
+  }
+
+  private mayLoad({ frameId, request, redirectedRequestId }: PausedRequest, isMainFrame: boolean): boolean {
+    if (this.popUps.has(frameId)) return false;
+    if (redirectedRequestId) return this.mayGo('will-redirect', request.url, isMainFrame);
+    if (!isMainFrame) return true;
+    const goes = this.isHostLoad || this.mayGo('will-navigate', request.url);
+    if (goes && !this.isHostLoad) this.startLoading();
+    this.isHostLoad = false;
+    return goes;
   }
 }

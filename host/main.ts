@@ -26,12 +26,12 @@ import { installMenuBar } from './system/menu-bar';
 import { serverSurroundings } from './system/server-surroundings';
 import { setUpSystemChannels } from './system/system-channels';
 import { setUpTray, showTray } from './system/tray';
+import { setUpUniverses } from './universes/universes';
 import { setUpUpdates } from './update/set-up';
 import { mainWindow, showMainWindow } from './window/main-window';
 import { setUpMiniPlayer } from './window/mini-player';
 import { appVersion } from './window/pages';
 import { setPermissionRules } from './window/permissions';
-import { setUpUniverses } from './window/universes';
 import { openWindow, setUpWindowChannels } from './window/window';
 
 // The boot module starts the application by loading this one.
@@ -70,7 +70,7 @@ function runGUI(): void {
 
   setUpLinks();
   setUpWindowChannels();
-  setUpUniverses();
+  setUpUniverses({});
   setUpFirstRun();
   setUpFolders();
   setUpFileDialogs();

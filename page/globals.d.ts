@@ -3,6 +3,7 @@ import type { SelvoAudience } from './accounts/audience/set-up';
 import type { PlayerInterface } from './commands/core';
 import type { PlovikShare } from './library/sharing/plovik-share';
 import type { SelvoPrivate } from './shell/private-session';
+import type { PlovikProfiles } from './shell/storage/profiles';
 import type { PhoneNative } from './update/phone/native';
 import type { SelvoUpdate } from './update/set-up';
 
@@ -19,6 +20,8 @@ declare global {
     SELVO_SETTINGS_ONLY?: boolean;
     /** The player, from "plovik:ready" on. */
     PlovikCore?: PlayerInterface;
+    /** The host asks it whose film and anime sites to show. */
+    PlovikProfiles?: typeof PlovikProfiles;
     /** Writes and reads share links. */
     PlovikShare?: typeof PlovikShare;
     /** The private session's switch, for scripts outside the music page's own. */

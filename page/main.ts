@@ -49,7 +49,7 @@ import { OFTEN_SHOWN } from './shell/start/often-shown';
 import { addTokenToRequests } from './shell/start/request-token';
 import { runSteps } from './shell/start/steps';
 import { createState, readScale, state } from './shell/state';
-import { installProfiles } from './shell/storage/profiles';
+import { installProfiles, PlovikProfiles } from './shell/storage/profiles';
 import { guardStorage } from './shell/storage/storage-guard';
 import { showToast } from './shell/toasts';
 import { SelvoUpdate, showUpdates, startUpdates } from './update/set-up';
@@ -117,6 +117,7 @@ async function start(): Promise<void> {
   ]);
 
   window.PlovikCore = createCore();
+  window.PlovikProfiles = PlovikProfiles;
   window.PlovikShare = PlovikShare;
   window.SelvoAudience = SelvoAudience;
   window.SelvoMusicCommand = handleMediaCommand;

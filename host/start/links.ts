@@ -1,7 +1,7 @@
 import { app } from 'electron';
 import { registerAppImage } from '../install/launcher';
 import { loadPage, mainWindow, showMainWindow } from '../window/main-window';
-import { isPage } from '../window/pages';
+import { isPage, whenPageIsReady } from '../window/pages';
 import { parityFolder } from './parity-run';
 
 const SCHEME = 'plovik';
@@ -66,12 +66,6 @@ function takePending(): string | null {
   pending = null;
   return link;
 }
-
-/** The page's features listen for links once it has announced itself, or in answer to that. */
-const whenPageIsReady = `new Promise((resolve) => {
-  if (window.PlovikCore) resolve();
-  else addEventListener('plovik:ready', () => setTimeout(resolve), { once: true });
-})`;
 
 const fireLink = `(link) => { dispatchEvent(new CustomEvent('plovik:deeplink', { detail: link })); }`;
 

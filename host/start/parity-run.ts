@@ -8,8 +8,8 @@ import { type ProgramName, resolveBinary } from '../../server/stream/program-loo
 import { ensureTools } from '../../server/tools/tools';
 import { writeJsonFile } from '../folders/json-file';
 import { dataDir } from '../folders/platform';
+import { showUniverse } from '../universes/universes';
 import { showMainWindow } from '../window/main-window';
-import { showUniverse } from '../window/universes';
 
 const run = promisify(execFile);
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

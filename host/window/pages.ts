@@ -38,3 +38,9 @@ export function isPage(address: string, name: PageName): boolean {
     return false;
   }
 }
+
+/** For the music page: its features listen once it has announced itself, or in answer to that. */
+export const whenPageIsReady = `new Promise((resolve) => {
+  if (window.PlovikCore) resolve();
+  else addEventListener('plovik:ready', () => setTimeout(resolve), { once: true });
+})`;

@@ -16,6 +16,7 @@ import { appIconPath, setTaskbarIcon } from '../system/app-icon';
 import { log } from '../system/logger';
 import { readMachine } from '../system/read-machine';
 import { hideOnClose } from '../system/tray';
+import { followWithSites } from '../universes/universes';
 import { freeMemory } from './free-memory';
 import { loadPage, mainWindow, push, setMainWindow } from './main-window';
 import { isMini, leaveMini } from './mini-player';
@@ -75,6 +76,7 @@ async function createWindow(): Promise<void> {
   keepToOwnPages(window);
   recoverLostPage(window);
   followWindow(window);
+  followWithSites(window);
 
   let shown = false;
   const show = () => {

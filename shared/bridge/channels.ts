@@ -129,6 +129,7 @@ export const channels = {
   'selvo-audience-off': { kind: 'message', from: 'shell', args: [flag] },
   'selvo-film-prefs': { kind: 'message', from: 'shell', args: [record] },
   'selvo-film-prefs-read': { kind: 'request', from: 'main', args: [], answer: gives<LooseRecord | null>() },
+  'selvo-sites-forget': { kind: 'request', from: 'main', args: [text], answer: gives<boolean>() },
   'selvo-music-now': { kind: 'message', from: 'main', args: [record, flag] },
 
   'sb:state': { kind: 'request', from: 'main', args: [], answer: gives<LooseRecord | null>() },

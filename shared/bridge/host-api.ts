@@ -63,6 +63,8 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
     onSelvoFilmState: (listener: (state: LooseRecord) => void) => on('selvo-film-state', listener),
     browser: page.isOwnFile ? browser : null,
     selvoMusicNow: (track: object | null, playing: boolean) => send('selvo-music-now', track, playing),
+    /** Empties what the film and anime sites have stored for a profile. */
+    forgetSites: (profile: string) => ask('selvo-sites-forget', profile),
     getServerPort: () => ask('get-server-port'),
     getGpuCompositing: () => ask('get-gpu-compositing'),
     pickMedia: () => ask('pick-media'),

@@ -1,0 +1,170 @@
+import type { Engine } from '../engine';
+import type { Partition } from '../partition';
+import { SiteContents } from '../site-contents';
+import { SiteFrames } from './site-frames';
+import { SiteWindow } from './site-window';
+import type { Placement } from './web-contents-view';
+
+const ERR_FAILED = -2;
+const STILL_QUALITY = 80;
+
+/** A view's page in a partition: an outside site that the host dresses, listens to and steers. */
+export class SiteViewContents extends SiteContents {
+  private readonly frames = new SiteFrames();
+  readonly mainFrame = this.frames.main;
+  private readonly window: SiteWindow;
+  private readonly opened: Promise<Engine>;
+  /** The browser's history is asked for before a navigation is told, and later events wait for that. */
+  private told: Promise<unknown> = Promise.resolve();
+  private previousEntry: number | undefined;
+  private hasNavigated = false;
+  private destroyed = false;
+  private title = '';
+  private lastSheet = 0;
+
+  readonly navigationHistory = {
+    canGoBack: (): boolean => this.previousEntry !== undefined,
+    goBack: (): void => this.steer('Page.navigateToHistoryEntry', { entryId: this.previousEntry }),
+    clear: (): void => {
+      this.previousEntry = undefined;
+      this.opened.then((engine) => engine.send('Page.resetNavigationHistory')).catch(() => {});
+    },
+  };
+
+  constructor(
+    private readonly partition: Partition,
+    placement: Placement,
+  ) {
+    super(partition.openWindow(), partition.webRequest);
+    this.window = new SiteWindow(this.started, placement);
+    this.opened = this.open().then(() => this.started);
+    this.opened.catch(() => this.lose('launch-failed'));
+  }
+
+  override async open(): Promise<void> {
+    const engine = await this.started;
+    const { devtools, page } = engine;
+    // The person can close this window, which no view of Electron's lets them.
+    engine.onExit(() => this.lose('killed'));
+    devtools.on(
+      'Target.targetDestroyed',
+      ({ targetId }) => targetId === page.targetId && this.lose('killed'),
+    );
+    devtools.on('Inspector.targetCrashed', (_, from) => from === page.sessionId && this.lose('crashed'));
+    devtools.on('Target.targetInfoChanged', ({ targetInfo }) => {
+      const { targetId, title } = targetInfo as { targetId: string; title: string };
+      if (targetId !== page.targetId || title === this.title) return;
+      this.title = title;
+      this.tell(() => this.emit('page-title-updated', {}, title));
+    });
+    await engine.evaluateInFirstPage('0');
+    await Promise.all([
+      super.open(),
+      this.frames.follow(engine, (frame, message) =>
+        this.tell(() => this.emit('console-message', { frame, message })),
+      ),
+    ]);
+  }
+
+  isDestroyed = (): boolean => this.destroyed;
+  getTitle = (): string => this.title;
+  draw = (): void => this.window.place();
+  focus = (): void => this.window.raise();
+  reload = (): void => this.steer('Page.reload');
+  /** The protocol can't silence a page. */
+  setAudioMuted(): void {}
+
+  override async loadURL(url: string): Promise<void> {
+    await this.opened;
+    await super.loadURL(url);
+  }
+
+  executeJavaScript(code: string, userGesture = false): Promise<unknown> {
+    return this.mainFrame.executeJavaScript(code, userGesture);
+  }
+
+  async insertCSS(css: string): Promise<string> {
+    const key = `sheet-${++this.lastSheet}`;
+    await this.executeJavaScript(`{
+      const sheet = Object.assign(new CSSStyleSheet(), { key: '${key}' });
+      sheet.replaceSync(${JSON.stringify(css)});
+      document.adoptedStyleSheets.push(sheet);
+    }`);
+    return key;
+  }
+
+  async removeInsertedCSS(key: string): Promise<void> {
+    const others = `document.adoptedStyleSheets.filter(({ key }) => key !== ${JSON.stringify(key)})`;
+    await this.executeJavaScript(`void (document.adoptedStyleSheets = ${others})`);
+  }
+
+  /** A hidden view has no picture. */
+  async capturePage(): Promise<{ isEmpty: () => boolean; toJPEG: () => Buffer }> {
+    const engine = await this.opened;
+    const picture = this.window.isShown ? await engine.capture('jpeg', STILL_QUALITY) : Buffer.alloc(0);
+    return { isEmpty: () => picture.length === 0, toJPEG: () => picture };
+  }
+
+  close(): void {
+    if (this.destroyed) return;
+    this.destroyed = true;
+    this.partition.closeWindow(this.started);
+    this.emit('destroyed');
+    this.removeAllListeners();
+  }
+
+  protected override followLoads({ devtools, page }: Engine): void {
+    const onOwn = (method: string, act: (params: Record<string, unknown>) => unknown) =>
+      devtools.on(method, (params) => {
+        if ((params.frameId ?? page.targetId) === page.targetId) this.tell(() => act(params));
+      });
+    onOwn('Page.frameStartedLoading', () => {
+      this.startLoading();
+      this.emit('did-start-loading');
+    });
+    onOwn('Page.frameNavigated', async ({ frame }) => {
+      const { parentId, id, url, unreachableUrl } = frame as Record<string, string | undefined>;
+      if (parentId || !id || !url || url.startsWith('file:')) return;
+      await this.readHistory();
+      this.shown = { url: unreachableUrl ?? url, frame: id, context: 0 };
+      if (unreachableUrl) this.emit('did-fail-load', {}, ERR_FAILED, 'ERR_FAILED', unreachableUrl, true);
+      else this.emit('did-navigate', {}, url);
+    });
+    onOwn('Page.domContentEventFired', () => this.hasNavigated && this.emit('dom-ready'));
+    onOwn('Page.loadEventFired', () => this.hasNavigated && this.emit('did-finish-load'));
+    onOwn('Page.frameStoppedLoading', () => this.stopLoading());
+  }
+
+  protected override moveInPage(frameId: unknown, url: string): void {
+    this.tell(async () => {
+      await this.readHistory();
+      super.moveInPage(frameId, url);
+    });
+  }
+
+  private async readHistory(): Promise<void> {
+    const engine = await this.started;
+    // The browser's own first page is nothing to go back to.
+    if (!this.hasNavigated) await engine.send('Page.resetNavigationHistory').catch(() => {});
+    this.hasNavigated = true;
+    const history = await engine.send('Page.getNavigationHistory').catch(() => null);
+    const before = (history?.entries as { id: number; url: string }[] | undefined)?.[
+      Number(history?.currentIndex) - 1
+    ];
+    this.previousEntry = before?.url.startsWith('file:') ? undefined : before?.id;
+  }
+
+  private tell(step: () => unknown): void {
+    const turn = this.told.then(step);
+    // A listener's fault is the host's own, and reaches its handler of stray errors.
+    this.told = turn.catch((error) => setImmediate(() => Promise.reject(error)));
+  }
+
+  private steer(method: string, params = {}): void {
+    this.opened.then((engine) => engine.send(method, params)).catch(() => {});
+  }
+
+  private lose(reason: string): void {
+    if (!this.destroyed) this.emit('render-process-gone', {}, { reason, exitCode: 1 });
+  }
+}

@@ -1,0 +1,63 @@
+/** What the universes ask of the music page, which lives on under them. */
+
+import { isProfileId } from '../../shared/profile-id';
+import { mainWindow } from '../window/main-window';
+import { isPage, whenPageIsReady } from '../window/pages';
+
+const COMMANDS = new Map([
+  ['play', 'play'],
+  ['pause', 'pause'],
+  ['nexttrack', 'next'],
+  ['previoustrack', 'prev'],
+]);
+
+/** What the music page publishes for the host. */
+type PageFunction =
+  | 'SelvoMusicCommand'
+  | 'SelvoFromFilm'
+  | 'SelvoSettingsFromFilm'
+  | 'SelvoBrowser?.leave'
+  | 'SelvoAudience?.anime';
+
+let profile: string | null = null;
+let documents = 0;
+
+/** The profile that the music page has open; null until that page is ready, and under any other page. */
+export const openProfile = (): string | null => profile;
+
+export function isMusicPage(): boolean {
+  return isPage(mainWindow()?.webContents.getURL() ?? '', 'index');
+}
+
+export function forgetPage(): void {
+  profile = null;
+  documents++;
+}
+
+/** Waits until the page that has just loaded is ready. Null where it is another, or has gone meanwhile. */
+export async function askForProfile(): Promise<string | null> {
+  if (!isMusicPage()) return null;
+  const asked = documents;
+  const question = `${whenPageIsReady}.then(() => window.PlovikProfiles.id)`;
+  const id: unknown = await mainWindow()
+    ?.webContents.executeJavaScript(question)
+    .catch(() => null);
+  if (asked !== documents || !isProfileId(id)) return null;
+  profile = id;
+  return id;
+}
+
+/** The arguments are serialised anew and enter as data. A page without the function does nothing. */
+export function callPage(name: PageFunction, ...args: unknown[]): void {
+  if (!profile) return;
+  const data = JSON.stringify(JSON.stringify(args));
+  mainWindow()
+    ?.webContents.executeJavaScript(`void window.${name}?.(...JSON.parse(${data}))`)
+    .catch(() => {});
+}
+
+/** Takes the words of a site's mini player; any other is ignored. */
+export function musicCommand(word: unknown): void {
+  const command = COMMANDS.get(String(word));
+  if (command) callPage('SelvoMusicCommand', command);
+}

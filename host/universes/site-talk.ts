@@ -1,0 +1,30 @@
+/**
+ * Talking with a site that has no bridge. The host runs scripts in it, and those answer with console lines.
+ * The site can read the scripts and write such lines itself, so a line is never more than the site's own word.
+ */
+
+import type { LooseRecord } from '../../shared/bridge/channels';
+import { isRecord } from '../../shared/outside-values';
+
+const MAX_LINE = 1500;
+
+/** Checked inside the script too: the page may have moved on while the script was on its way. */
+export function onlyOn(origin: string, script: string): string {
+  return `if (location.origin === ${JSON.stringify(origin)} && window === top) {\n${script}\n}`;
+}
+
+/** A call of a function that stands alone, as text. Its arguments enter as data, never as code. */
+export function callOf<Args extends unknown[]>(act: (...args: Args) => unknown, ...args: Args): string {
+  return `(${act})(...JSON.parse(${JSON.stringify(JSON.stringify(args))}))`;
+}
+
+/** The record after a line's prefix; null for a line of another kind, a long one, or one without a record. */
+export function readLine(line: string, prefix: string): LooseRecord | null {
+  if (line.length >= MAX_LINE || !line.startsWith(prefix)) return null;
+  try {
+    const value: unknown = JSON.parse(line.slice(prefix.length));
+    return isRecord(value) ? value : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,258 @@
+import { type WebContents, WebContentsView } from 'electron';
+import type { Rect } from '../../shared/bridge/channels';
+import { log } from '../system/logger';
+import { mainWindow } from '../window/main-window';
+import { isOnSite } from './lock';
+import { openProfile } from './music-page';
+import { type PartitionRules, preparePartition } from './partitions';
+import { onlyOn } from './site-talk';
+
+const ERR_ABORTED = -3;
+const STILL_QUALITY = 80;
+const PAUSE = `for (const media of document.querySelectorAll('video, audio')) media.pause();`;
+
+export interface SiteOptions extends PartitionRules {
+  /** A document of the site is there to take scripts and styles. */
+  onDocument(): void;
+  /** A console line of the site's main frame, while the site's profile is the open one. */
+  onLine(line: string): void;
+  /** Its state or its title has changed. */
+  onChange(): void;
+  /** The site wanted a page elsewhere, or a new window. It got neither. */
+  onRefused?(address: string): void;
+}
+
+export interface SiteState {
+  /** The page on the site that shows or was asked for. */
+  url: string;
+  loading: boolean;
+  failed: boolean;
+  canGoBack: boolean;
+}
+
+/** An outside site over the music page: sandboxed, without the bridge, and held to its own origin. */
+export class SiteView {
+  readonly profile: string;
+  readonly origin: string;
+  /** Made at the first load, and again after its process was lost. */
+  private view: WebContentsView | undefined;
+  private url: string;
+  private bounds: Rect = { x: 0, y: 0, width: 0, height: 0 };
+  private readonly sheets = new Map<string, Promise<string>>();
+  private isWanted = false;
+  private isCovered = false;
+  private isFullScreen = false;
+  private hasDocument = false;
+  private loading = false;
+  private failed = false;
+
+  constructor(private readonly options: SiteOptions) {
+    this.profile = options.profile;
+    this.url = options.address;
+    this.origin = new URL(options.address).origin;
+  }
+
+  get state(): SiteState {
+    const { url, loading, failed } = this;
+    return { url, loading, failed, canGoBack: this.contents?.navigationHistory.canGoBack() ?? false };
+  }
+
+  get contents(): WebContents | undefined {
+    // Electron takes the page from a view that closed itself.
+    const contents = this.view?.webContents;
+    return contents?.isDestroyed() === false ? contents : undefined;
+  }
+
+  /** Takes a path or an address on the site. */
+  load(page = this.options.address): void {
+    const { href } = new URL(page, this.origin);
+    if (!isOnSite(href, this.origin)) return;
+    this.url = href;
+    this.loading = true;
+    this.failed = false;
+    // A failure is told by its event.
+    (this.contents ?? this.create()).loadURL(href).catch(() => {});
+    this.changed();
+  }
+
+  reload(): void {
+    if (this.failed || !this.hasDocument) this.load(this.url);
+    else this.contents?.reload();
+  }
+
+  back(): void {
+    if (this.state.canGoBack) this.contents?.navigationHistory.goBack();
+  }
+
+  show(): void {
+    this.isWanted = true;
+    this.isCovered = false;
+    this.place();
+  }
+
+  hide(): void {
+    this.isWanted = false;
+    this.pause();
+    if (this.isFullScreen) void this.run('document.exitFullscreen()');
+    this.place();
+  }
+
+  setBounds(bounds: Rect): void {
+    const { round } = Math;
+    this.bounds = {
+      x: round(bounds.x),
+      y: round(bounds.y),
+      width: round(bounds.width),
+      height: round(bounds.height),
+    };
+    this.place();
+  }
+
+  /** Makes room for a dialog of the music page, and gives a still to show in the site's place. */
+  async cover(isCovered: boolean): Promise<string | null> {
+    this.isCovered = isCovered;
+    const isSeen = isCovered && this.view?.getVisible();
+    const still = isSeen ? await this.contents?.capturePage().catch(() => null) : null;
+    this.place();
+    if (!still || still.isEmpty()) return null;
+    return `data:image/jpeg;base64,${still.toJPEG(STILL_QUALITY).toString('base64')}`;
+  }
+
+  /** Also in the frames of other hosts, where players live. */
+  pause(): void {
+    for (const frame of this.contents?.mainFrame.framesInSubtree ?? [])
+      frame.executeJavaScript(PAUSE).catch(() => {});
+  }
+
+  /** Runs a script while a page of the site shows, and gives its value; nothing where it failed. */
+  async run(script: string): Promise<unknown> {
+    if (!this.hasDocument) return undefined;
+    // The frame's own way: the page's would wait until the last picture has loaded.
+    return await this.contents?.mainFrame
+      .executeJavaScript(onlyOn(this.origin, script))
+      .catch(() => undefined);
+  }
+
+  /** Puts a style sheet in the place of the last one of this name. It lasts as long as the document. */
+  setStyle(name: string, css: string): void {
+    const { contents } = this;
+    if (!contents || !this.hasDocument) return;
+    const last = this.sheets.get(name);
+    this.sheets.set(name, css ? contents.insertCSS(css).catch(() => '') : Promise.resolve(''));
+    last?.then((key) => (key ? contents.removeInsertedCSS(key) : undefined)).catch(() => {});
+  }
+
+  close(): void {
+    const { view, contents } = this;
+    this.view = undefined;
+    this.hasDocument = false;
+    this.isFullScreen = false;
+    if (view) mainWindow()?.contentView.removeChildView(view);
+    contents?.close();
+  }
+
+  private create(): WebContents {
+    this.close();
+    const partition = preparePartition(this.options);
+    const view = new WebContentsView({
+      webPreferences: {
+        partition,
+        sandbox: true,
+        contextIsolation: true,
+        nodeIntegration: false,
+        spellcheck: false,
+      },
+    });
+    this.view = view;
+    view.setVisible(false);
+    mainWindow()?.contentView.addChildView(view);
+    this.lock(view.webContents);
+    this.follow(view.webContents);
+    return view.webContents;
+  }
+
+  private lock(contents: WebContents): void {
+    const keepOnSite = (event: { url: string; isMainFrame: boolean; preventDefault(): void }) => {
+      if (!event.isMainFrame || isOnSite(event.url, this.origin)) return;
+      event.preventDefault();
+      this.options.onRefused?.(event.url);
+    };
+    contents.on('will-navigate', keepOnSite);
+    contents.on('will-redirect', keepOnSite);
+    contents.setWindowOpenHandler(({ url }) => {
+      this.options.onRefused?.(url);
+      return { action: 'deny' };
+    });
+    contents.on('console-message', ({ frame, message }) => {
+      const isSite = frame === contents.mainFrame && frame.origin === this.origin;
+      if (isSite && openProfile() === this.profile) this.options.onLine(message);
+    });
+  }
+
+  private follow(contents: WebContents): void {
+    const step = (act: () => void) => {
+      if (contents !== this.contents) return;
+      act();
+      this.changed();
+    };
+    const arrive = (url: string) => {
+      // Nobody is asked before an empty page or a blob takes the site's place.
+      if (isOnSite(url, this.origin)) Object.assign(this, { url, failed: false });
+      else this.fail('it left its own pages');
+    };
+    const fillWindow = (isFullScreen: boolean) => () => step(() => Object.assign(this, { isFullScreen }));
+    contents.on('did-start-loading', () => step(() => (this.loading = true)));
+    contents.on('did-stop-loading', () => step(() => (this.loading = false)));
+    contents.on('did-navigate', (_event, url) => step(() => arrive(url)));
+    contents.on('did-navigate-in-page', (_event, url, isMainFrame) => isMainFrame && step(() => arrive(url)));
+    contents.on('page-title-updated', () => step(() => {}));
+    contents.on('dom-ready', () => step(() => this.takeDocument()));
+    contents.on('did-fail-load', (_event, code, reason, url, isMainFrame) => {
+      if (!isMainFrame || code === ERR_ABORTED) return;
+      if (isOnSite(url, this.origin)) this.url = url;
+      step(() => this.fail(reason));
+    });
+    contents.on('render-process-gone', (_event, { reason }) =>
+      step(() => {
+        this.fail(`its process has gone (${reason})`);
+        this.close();
+      }),
+    );
+    contents.on('enter-html-full-screen', fillWindow(true));
+    contents.on('leave-html-full-screen', fillWindow(false));
+  }
+
+  private takeDocument(): void {
+    if (this.failed || !isOnSite(this.contents?.getURL() ?? '', this.origin)) return;
+    this.hasDocument = true;
+    this.sheets.clear();
+    this.options.onDocument();
+  }
+
+  private fail(reason: string): void {
+    // Without the address, which may hold a sign-in code.
+    log('WARN', `The ${this.options.name} site could not be shown: ${reason}`);
+    this.failed = true;
+    this.loading = false;
+    this.hasDocument = false;
+  }
+
+  private changed(): void {
+    this.place();
+    this.options.onChange();
+  }
+
+  private place(): void {
+    const window = mainWindow();
+    const { view, contents } = this;
+    if (!window || !view || !contents) return;
+    const { width, height } = window.getContentBounds();
+    view.setBounds(this.isFullScreen ? { x: 0, y: 0, width, height } : this.bounds);
+    // A hidden site may start something by itself.
+    contents.setAudioMuted(!this.isWanted);
+    const isVisible = this.isWanted && !this.isCovered && this.hasDocument;
+    if (isVisible === view.getVisible()) return;
+    view.setVisible(isVisible);
+    if (window.isVisible()) (isVisible ? contents : window.webContents).focus();
+  }
+}

@@ -1,0 +1,138 @@
+/** The switch between the universes. The sites lie over the music page, which is never loaded anew for them. */
+
+import type { BrowserWindow } from 'electron';
+import { isProfileId } from '../../shared/profile-id';
+import { handle } from '../bridge/handle';
+import { isFirstRun } from '../start/first-run';
+import { log } from '../system/logger';
+import { loadPage, mainWindow } from '../window/main-window';
+import { leaveMini } from '../window/mini-player';
+import { isPage } from '../window/pages';
+import { askForProfile, forgetPage, isMusicPage, openProfile } from './music-page';
+import { emptyPartitions } from './partitions';
+
+const UNIVERSES = ['home', 'music', 'film', 'browser'] as const;
+type Universe = (typeof UNIVERSES)[number];
+
+export interface Visit {
+  profile: string;
+  /** For the film site: a one-time sign-in code or nothing, and the page to open. Neither is checked yet. */
+  code: string;
+  page: string;
+}
+
+/** What the switch asks of a universe that shows an outside site. */
+export interface SiteUniverse {
+  isSetUp(): boolean;
+  /** The music page is ready. Comes again when asked for while it shows, and after that page has loaded anew. */
+  enter(visit: Visit): void;
+  /** Another universe, or another document of the window, takes its place. */
+  hide(): void;
+  /** Its profile is no longer the open one, or the window has closed: nothing of the site may stay. */
+  drop(): void;
+  musicStarted(): void;
+  relayout(): void;
+}
+
+let sites: Partial<Record<Universe, SiteUniverse>> = {};
+let shown: SiteUniverse | undefined;
+/** The site that is to show whenever the music page is ready. */
+let wanted: { site: SiteUniverse; code: string; page: string } | undefined;
+let lastProfile: string | undefined;
+
+export function setUpUniverses(given: { film?: SiteUniverse; browser?: SiteUniverse }): void {
+  sites = given;
+  handle('selvo-open', (where, code, page) => {
+    const universe = UNIVERSES.find((name) => name === where);
+    if (universe) showUniverse(universe, code, page);
+  });
+  handle('selvo-sites-forget', async (profile) => {
+    if (!isProfileId(profile)) return false;
+    if (profile === lastProfile) dropSites();
+    await emptyPartitions(profile);
+    return true;
+  });
+}
+
+export function showUniverse(where: Universe, code = '', page = '/'): void {
+  const window = mainWindow();
+  if (!window) return;
+  const site = sites[where];
+  if (site?.isSetUp()) {
+    wanted = { site, code, page };
+    leaveMini();
+    if (isMusicPage()) enterWanted();
+    else loadPage('index');
+  } else if (where === 'home') {
+    leaveSite();
+    // Asked for, the chooser waits for a choice instead of following the saved one.
+    loadPage('chooser', { choose: '1' });
+  } else if (where === 'music') {
+    leaveSite();
+    const name = isFirstRun() ? 'welcome' : 'index';
+    if (!isPage(window.webContents.getURL(), name)) loadPage(name);
+  } else {
+    // The pages say so themselves; they know the same addresses.
+    log('INFO', `universe ${where} is not set up`);
+  }
+}
+
+export function tellMusicStarted(): void {
+  for (const site of Object.values(sites)) site.musicStarted();
+}
+
+/** Keeps the sites in step with the window's size and its page. */
+export function followWithSites(window: BrowserWindow): void {
+  const relayout = () => shown?.relayout();
+  window.on('resize', relayout);
+  window.on('maximize', relayout);
+  window.on('unmaximize', relayout);
+  window.on('enter-full-screen', relayout);
+  window.on('leave-full-screen', relayout);
+  const losePage = () => {
+    forgetPage();
+    hideShown();
+  };
+  window.webContents.on('did-navigate', losePage);
+  window.webContents.on('render-process-gone', losePage);
+  window.webContents.on('did-finish-load', () => void meetPage());
+  window.once('closed', () => {
+    forgetPage();
+    wanted = undefined;
+    dropSites();
+  });
+}
+
+async function meetPage(): Promise<void> {
+  const profile = await askForProfile();
+  if (!profile) return;
+  if (profile !== lastProfile) dropSites();
+  lastProfile = profile;
+  enterWanted();
+}
+
+function enterWanted(): void {
+  const profile = openProfile();
+  if (!wanted || !profile) return;
+  const { site, code, page } = wanted;
+  // A code works once, and a page was asked for once.
+  wanted = { site, code: '', page: '' };
+  if (shown !== site) hideShown();
+  shown = site;
+  site.enter({ profile, code, page });
+}
+
+function leaveSite(): void {
+  wanted = undefined;
+  hideShown();
+}
+
+function hideShown(): void {
+  shown?.hide();
+  shown = undefined;
+}
+
+function dropSites(): void {
+  hideShown();
+  for (const site of Object.values(sites)) site.drop();
+}
