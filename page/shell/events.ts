@@ -79,6 +79,8 @@ export interface PageEvents {
   'plovik:links': undefined;
   /** The link to the device with this id has ended, here or there. */
   'plovik:unlinked': string;
+  /** What another device played last has changed. */
+  'plovik:playing-elsewhere': undefined;
   /** The device profile changed. */
   'selvo:perf': undefined;
   /** The Discord settings changed. */

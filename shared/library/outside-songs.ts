@@ -66,7 +66,11 @@ export function cleanStoredPlaylists(value: unknown): StoredPlaylist[] | null {
     });
 }
 
-function cleanFields(fields: [string, unknown][], addresses: string[], textLength: number): StoredFields {
+export function cleanFields(
+  fields: [string, unknown][],
+  addresses: string[],
+  textLength: number,
+): StoredFields {
   const clean: StoredFields = {};
   for (const [name, value] of fields) {
     if (!FIELD_NAME.test(name)) continue;

@@ -1,0 +1,126 @@
+/** What each device tells of itself alone: its listening statistics, and the song that it played last. */
+
+import type { ListenDb } from '../../../shared/listens/listen-db';
+import { LISTENS } from '../../../shared/sync/entries';
+import {
+  finish,
+  hashOf,
+  type Item,
+  isPresent,
+  type Lists,
+  mergeLists,
+  type Present,
+  stampAfter,
+} from '../../../shared/sync/items';
+import { readSnapshot, snapshotOf } from '../../../shared/sync/snapshot';
+import { DEVICE_LISTS, type DeviceList } from '../../../shared/sync/stores';
+import type { Track } from '../../../shared/track';
+import { safeArray, safeJson } from '../../shell/base';
+import { emit } from '../../shell/events';
+import { cleanSong } from '../../shell/storage/stored-songs';
+import { thisDevice } from '../account/device';
+import { own, refresh } from '../encore/statistics';
+import { isCategoryOn } from './switches';
+
+export const OTHERS_KEY = 'plovik_sync_others';
+/** When this device's statistics last changed, and their hash then. */
+export const LISTENS_STAMP_KEY = 'plovik_sync_listens';
+
+export interface Playing {
+  /** The device's. */
+  name: string;
+  song: Track;
+  position: number;
+  at: number;
+}
+
+let others: Lists | undefined;
+let dbs: ListenDb[] | undefined;
+let playing: Present | undefined;
+
+export function otherDevices(): Lists {
+  others ??= finish(readSnapshot(safeJson(OTHERS_KEY, null))) ?? new Map();
+  return others;
+}
+
+export function listenDbs(): readonly ListenDb[] {
+  if (!isCategoryOn('history')) return [];
+  dbs ??= itemsIn('listens').map(({ value }) => JSON.parse(value).db);
+  return dbs;
+}
+
+/** The newest of the other devices' records. */
+export function playingElsewhere(): Playing | null {
+  const [newest] = isCategoryOn('history') ? itemsIn('playing').sort((a, b) => b.in - a.in) : [];
+  if (!newest) return null;
+  const record = JSON.parse(newest.value);
+  const song = cleanSong(record.song);
+  return song && { ...record, song, at: newest.in };
+}
+
+/** Answers whether there was anything new of the devices that count. */
+export function takeDevices(incoming: Lists, counts: (device: string) => boolean): boolean {
+  const { id } = thisDevice();
+  const wanted = only(incoming, (device) => device !== id && counts(device));
+  const { lists, changes } = finish(mergeLists(otherDevices(), wanted));
+  if (changes.size) keep(lists);
+  return changes.size > 0;
+}
+
+export function forgetDevices(isGone: (device: string) => boolean): void {
+  if (![...otherDevices().values()].some((list) => [...list.keys()].some(isGone))) return;
+  keep(only(otherDevices(), (device) => !isGone(device)));
+}
+
+/** Another library took this one's place in the storage. */
+export function readDevicesAgain(): void {
+  others = dbs = playing = undefined;
+  emit('plovik:playing-elsewhere');
+}
+
+export function ownListens(): { lists: Lists; isNew: boolean } {
+  const value = JSON.stringify(LISTENS.clean({ name: thisDevice().name, db: own() }));
+  const [last = 0, lastHash] = safeArray<number>(LISTENS_STAMP_KEY);
+  const isNew = hashOf(value) !== lastHash;
+  const item = itemOf(value, isNew ? stampAfter(Number(last) || 0, Date.now()) : last);
+  if (isNew) localStorage.setItem(LISTENS_STAMP_KEY, JSON.stringify([item.in, item.hash]));
+  return { lists: asOwn('listens', item), isNew };
+}
+
+export function ownPlaying(): Lists {
+  return playing ? asOwn('playing', playing) : new Map();
+}
+
+export function notePlaying(song: Track, position: number): void {
+  const record = DEVICE_LISTS.playing.clean({ name: thisDevice().name, song, position });
+  if (record) playing = itemOf(JSON.stringify(record), stampAfter(playing?.in ?? 0, Date.now()));
+}
+
+function keep(lists: Lists): void {
+  const hasOtherListens = lists.get('listens') !== others?.get('listens');
+  others = lists;
+  if ([...lists.values()].some(({ size }) => size)) {
+    localStorage.setItem(OTHERS_KEY, JSON.stringify(snapshotOf(lists)));
+  } else localStorage.removeItem(OTHERS_KEY);
+  emit('plovik:playing-elsewhere');
+  if (!hasOtherListens) return;
+  dbs = undefined;
+  refresh();
+}
+
+function only(lists: Lists, isWanted: (device: string) => boolean): Lists {
+  const wanted = (name: string) => [...(lists.get(name) ?? [])].filter(([device]) => isWanted(device));
+  return new Map(Object.keys(DEVICE_LISTS).map((name) => [name, new Map(wanted(name))]));
+}
+
+function itemsIn(list: DeviceList): Present[] {
+  return [...(otherDevices().get(list)?.values() ?? [])].filter(isPresent);
+}
+
+function itemOf(value: string, at: number): Present {
+  return { in: at, value, hash: hashOf(value), valueAt: at, place: 0, placeAt: at };
+}
+
+function asOwn(list: DeviceList, item: Item): Lists {
+  return new Map([[list, new Map([[thisDevice().id, item]])]]);
+}

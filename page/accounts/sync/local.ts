@@ -1,0 +1,153 @@
+/** This device's side of the sync, for whoever carries snapshots: the account, and the linked devices. */
+
+import { LISTENS_KEY } from '../../../shared/listens/listen-db';
+import type { Lists } from '../../../shared/sync/items';
+import { readSnapshot, type Snapshot, snapshotOf } from '../../../shared/sync/snapshot';
+import { CATEGORIES, type Category, STORES } from '../../../shared/sync/stores';
+import { isRecord } from '../../shell/base';
+import { signedInAccount } from '../account/client';
+import { linkedDevices } from '../link/group';
+import { otherDevices, ownListens, ownPlaying, readDevicesAgain, takeDevices } from './devices';
+import { inSlices } from './slices';
+import { StampedStores } from './stamped';
+import { watchWrites } from './stored';
+import { isCategoryOn, isSyncing } from './switches';
+
+/** As the sender of a snapshot, beside the ids of linked devices. */
+export const ACCOUNT = 'the account';
+
+const FLUSH_MS = 400;
+const LISTENS_MS = 120_000;
+
+/** `snapshot` holds only what is new. `from` sent it and needn't get it back; null for what was changed here. */
+type ChangeListener = (snapshot: Snapshot, from: string | null) => void;
+
+const listeners = new Set<ChangeListener>();
+let stores: StampedStores | undefined;
+let isWatching = false;
+let queue: Promise<unknown> = Promise.resolve();
+let isFlushDue = false;
+let listensTimer: ReturnType<typeof setTimeout> | undefined;
+let areListensDue = true;
+
+/** Answers the function that ends the listening. */
+export function onChanges(listener: ChangeListener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** All that this device has, up to this moment. */
+export function localSnapshot(): Promise<Snapshot> {
+  return inTurn(async () => {
+    await opened().compare();
+    sendListens();
+    return wholeSnapshot();
+  });
+}
+
+/**
+ * Merges what the account or a linked device sent, trusting none of it. What it changed is told to `onChanges`.
+ * `isWhole` is false where it was no snapshot, or the storage had no room for it.
+ */
+export function receiveSnapshot(
+  sent: unknown,
+  from: string,
+): Promise<{ isWhole: boolean; changed: boolean }> {
+  return inTurn(async () => {
+    const isKnown = from === ACCOUNT ? signedInAccount() : linkedDevices().some(({ id }) => id === from);
+    if (!isKnown || !isSyncing()) return { isWhole: false, changed: false };
+    await opened().compare();
+    const known = new Map([...opened().lists, ...otherDevices()]);
+    const incoming = await inSlices(readSnapshot(sent, categoriesOn(), known));
+    if (!incoming) {
+      console.warn(`[sync] what ${from} sent is no snapshot, or too big`);
+      return { isWhole: false, changed: false };
+    }
+    const hasDeviceNews = takeDevices(incoming, (device) => from === ACCOUNT || device === from);
+    const { isWhole, changed } = await opened().take(incoming, from);
+    if (isRecord(sent) && sent.again === true && from !== ACCOUNT) tell(wholeSnapshot(), null);
+    return { isWhole, changed: changed || hasDeviceNews };
+  });
+}
+
+/** Finds what changed here, and tells `onChanges`. */
+export function flush(): Promise<void> {
+  return inTurn(async () => {
+    if (isSyncing()) await opened().compare();
+  });
+}
+
+/** The statistics are big and change all the time, so they go only now and then. */
+export function sendListens(): void {
+  clearTimeout(listensTimer);
+  listensTimer = undefined;
+  if (!areListensDue || !isSyncing() || !isCategoryOn('history')) return;
+  areListensDue = false;
+  const { lists, isNew } = ownListens();
+  if (isNew) announce(lists, null);
+}
+
+export function announce(changes: Lists, from: string | null): void {
+  const snapshot = snapshotOf(changes, categoriesOn());
+  if (CATEGORIES.some((category) => snapshot[category])) tell(snapshot, from);
+}
+
+/** Sends everything and asks for everything: for when something was left out for a while. */
+export async function exchangeAll(): Promise<void> {
+  tell({ ...(await localSnapshot()), again: true }, null);
+}
+
+/** Lets `replace` put another library into the storage, while no comparison or merge is under way. */
+export function withOtherLibrary(replace: () => void): Promise<void> {
+  return inTurn(async () => {
+    stores = undefined;
+    areListensDue = true;
+    try {
+      replace();
+    } finally {
+      readDevicesAgain();
+    }
+  });
+}
+
+function opened(): StampedStores {
+  if (!isWatching) watchWrites(noteWrite);
+  isWatching = true;
+  stores ??= new StampedStores({ changed: announce, lost: () => tell({ v: 1, again: true }, null) });
+  return stores;
+}
+
+function noteWrite(key: string): void {
+  const store = STORES.find((travelling) => travelling.key === key);
+  if (store) {
+    stores?.noteWritten(store);
+    if (!isFlushDue) setTimeout(flushWritten, FLUSH_MS);
+    isFlushDue = true;
+  } else if (key === LISTENS_KEY) {
+    areListensDue = true;
+    listensTimer ??= setTimeout(sendListens, LISTENS_MS);
+  }
+}
+
+function flushWritten(): void {
+  isFlushDue = false;
+  flush().catch((error) => console.warn('[sync] flush', error));
+}
+
+function wholeSnapshot(): Snapshot {
+  return snapshotOf(new Map([...opened().lists, ...ownListens().lists, ...ownPlaying()]), categoriesOn());
+}
+
+function tell(snapshot: Snapshot, from: string | null): void {
+  for (const listener of listeners) listener(snapshot, from);
+}
+
+function categoriesOn(): Category[] {
+  return CATEGORIES.filter(isCategoryOn);
+}
+
+function inTurn<Result>(job: () => Promise<Result>): Promise<Result> {
+  const done = queue.then(job);
+  queue = done.catch(() => {});
+  return done;
+}

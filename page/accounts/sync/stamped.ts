@@ -1,0 +1,112 @@
+/**
+ * The profile's stores with their stamps. The long work is done in slices on copies; what it comes to is written
+ * in one turn, and only if nobody wrote the store meanwhile. One call at a time.
+ */
+
+import { findChanges, storedFrom, withoutStore } from '../../../shared/sync/compare';
+import { type List, type Lists, mergeLists } from '../../../shared/sync/items';
+import { readStamps, writeStamps } from '../../../shared/sync/stamps';
+import { STORES, type Store, storeOf } from '../../../shared/sync/stores';
+import { safeJson } from '../../shell/base';
+import { reloadFromStorage } from '../../shell/storage/reload';
+import { inSlices, nextTurn } from './slices';
+import { readStore, textFor, writeText } from './stored';
+import { isCategoryOn, isSyncing } from './switches';
+
+export const STAMPS_KEY = 'plovik_sync_state';
+
+export interface Listener {
+  /** In the very turn in which the stamps are stored. */
+  changed(changes: Lists, from: string | null): void;
+  /** A store was unreadable, and has to be filled again by the others. */
+  lost(): void;
+}
+
+export class StampedStores {
+  #lists: Lists | undefined;
+  /** Written since they were last compared. */
+  readonly #written = new Set(STORES);
+  readonly #listener: Listener;
+
+  constructor(listener: Listener) {
+    this.#listener = listener;
+  }
+
+  /** Whole only for the categories that are on, and once they were compared. */
+  get lists(): Lists {
+    return this.#lists ?? new Map();
+  }
+
+  noteWritten(store: Store): void {
+    this.#written.add(store);
+  }
+
+  /** Stamps what changed here. */
+  async compare(): Promise<void> {
+    const before = this.#lists ?? (await inSlices(readStamps(safeJson(STAMPS_KEY, null))));
+    let lists = before;
+    let isLost = false;
+    const changes = new Map<string, List>();
+    for (const store of [...this.#written].filter(({ category }) => isCategoryOn(category))) {
+      this.#written.delete(store);
+      const update = await inSlices(findChanges(store, readStore(store), lists, Date.now()));
+      for (const [name, list] of update?.changes ?? []) changes.set(name, list);
+      if (!update) console.warn(`[sync] ${store.key} can't be read; it is filled again`);
+      isLost ||= !update;
+      lists = update?.lists ?? withoutStore(store, lists);
+    }
+    const hasNews = changes.size > 0 || isLost || lists.size !== before.size;
+    const stamps = hasNews ? await inSlices(writeStamps(lists)) : null;
+    this.#lists = lists;
+    if (stamps) localStorage.setItem(STAMPS_KEY, stamps);
+    if (changes.size) this.#listener.changed(changes, null);
+    if (isLost) this.#listener.lost();
+  }
+
+  /** Answers whether all of it found room, and whether anything changed. */
+  async take(incoming: Lists, from: string): Promise<{ isWhole: boolean; changed: boolean }> {
+    const result = { isWhole: true, changed: false };
+    const reloads: string[] = [];
+    for (const store of STORES) {
+      const own = new Map([...incoming].filter(([name]) => storeOf(name) === store));
+      const outcome = own.size ? await this.#takeInto(store, own, from) : 'same';
+      if (outcome === 'full') result.isWhole = false;
+      if (outcome !== 'changed') continue;
+      result.changed = true;
+      if (store.isPlain) reloads.push(store.key);
+    }
+    // Together, so that a look is painted once and never by halves.
+    if (reloads.length) reload(reloads);
+    return result;
+  }
+
+  async #takeInto(store: Store, incoming: Lists, from: string): Promise<'same' | 'changed' | 'full'> {
+    while (isSyncing() && isCategoryOn(store.category)) {
+      if (this.#written.has(store)) await this.compare();
+      const { lists, changes } = await inSlices(mergeLists(this.lists, incoming));
+      if (!changes.size) return 'same';
+      const value = await inSlices(storedFrom(store, readStore(store), lists));
+      const stamps = await inSlices(writeStamps(lists));
+      const text = textFor(store, value);
+      if (!store.isPlain) await nextTurn();
+      if (this.#written.has(store) || !isSyncing()) continue;
+
+      if (!writeText(store.key, text)) return 'full';
+      this.#lists = lists;
+      localStorage.setItem(STAMPS_KEY, stamps);
+      this.#listener.changed(changes, from);
+      // At once: the page's next write of its own copy would take the news out again.
+      if (!store.isPlain) reload([store.key]);
+      return 'changed';
+    }
+    return 'same';
+  }
+}
+
+export function reload(keys: readonly string[]): void {
+  try {
+    reloadFromStorage(keys);
+  } catch (error) {
+    console.warn('[sync] reload', error);
+  }
+}

@@ -1,0 +1,282 @@
+import fc from 'fast-check';
+import { describe, expect, it } from 'vitest';
+import { findChanges, storedFrom, withoutStore } from './compare';
+import { finish, type Lists, mergeLists } from './items';
+import { readSnapshot, snapshotOf } from './snapshot';
+import { readStamps, writeStamps } from './stamps';
+import { STORES, storeOf } from './stores';
+
+const DAY = 86_400_000;
+const FAVORITES = 'varnoli_favorites';
+const PLAYLISTS = 'varnoli_playlists';
+const HISTORY = 'varnoli_history';
+
+type Song = { id: string; title: string; [field: string]: unknown };
+type Playlist = { id: string; name: string; tracks: Song[]; cover?: string };
+
+const song = (id: string, more = {}): Song => ({ id, title: `Song ${id}`, platform: 'youtube', ...more });
+const idsOf = (songs: Song[]) => songs.map(({ id }) => id);
+const asSent = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
+
+/** A device: its stores, its stamps and its clock. */
+class Copy {
+  lists: Lists = new Map();
+  now: number;
+  stored: Record<string, unknown>;
+
+  constructor(stored = {}, behind = 0) {
+    this.stored = { [FAVORITES]: [], [PLAYLISTS]: [], ...stored };
+    this.now = 1_800_000_000_000 - behind;
+    this.compare();
+  }
+
+  get favorites() {
+    return this.stored[FAVORITES] as Song[];
+  }
+
+  get playlists() {
+    return this.stored[PLAYLISTS] as Playlist[];
+  }
+
+  compare(): Lists {
+    this.now += 1000;
+    return new Map(
+      STORES.flatMap((store) => {
+        const update = finish(findChanges(store, this.stored[store.key] ?? null, this.lists, this.now));
+        this.lists = update?.lists ?? withoutStore(store, this.lists);
+        return [...(update?.changes ?? [])];
+      }),
+    );
+  }
+
+  restart(): void {
+    this.lists = finish(readStamps(JSON.parse(finish(writeStamps(this.lists)))));
+    this.compare();
+  }
+
+  snapshot() {
+    this.compare();
+    return asSent(snapshotOf(this.lists));
+  }
+
+  take(sent: unknown): boolean {
+    this.compare();
+    const { lists, changes } = finish(mergeLists(this.lists, finish(readSnapshot(sent)) ?? new Map()));
+    this.lists = lists;
+    for (const store of new Set([...changes.keys()].flatMap((name) => storeOf(name) ?? []))) {
+      this.stored[store.key] = asSent(finish(storedFrom(store, this.stored[store.key] ?? null, lists)));
+    }
+    return changes.size > 0;
+  }
+}
+
+function settle(...copies: Copy[]): void {
+  for (let round = 0; round < 6; round++) {
+    const took = copies.flatMap((one) => copies.map((other) => one !== other && one.take(other.snapshot())));
+    if (!took.includes(true)) return;
+  }
+  throw new Error('The copies never come to rest');
+}
+
+function pair(stored: object): [Copy, Copy] {
+  const copies: [Copy, Copy] = [new Copy(stored), new Copy({}, DAY)];
+  settle(...copies);
+  return copies;
+}
+
+describe('three copies with clocks a day apart', { timeout: 60_000 }, () => {
+  const KINDS = ['add', 'add', 'twin', 'remove', 'move', 'retitle', 'create', 'rename', 'delete'] as const;
+  const step = fc.record({
+    kind: fc.constantFrom(...KINDS, 'setting', 'restart', 'send', 'send', 'deliver', 'deliver'),
+    copy: fc.nat(2),
+    a: fc.nat(50),
+    b: fc.nat(50),
+  });
+  const steps = fc.array(step, { minLength: 20, maxLength: 80 });
+
+  function play(script: typeof steps extends fc.Arbitrary<infer Script> ? Script : never) {
+    const copies = [0, 1, 2].map((days) => new Copy({}, days * DAY));
+    const [added, removed] = [new Set<string>(), new Set<string>()];
+    /** Whole snapshots and changes alone; each may come late, twice or never. */
+    const post: unknown[] = [];
+    for (const [turn, { kind, copy: which, a, b }] of script.entries()) {
+      const copy = copies[which] as Copy;
+      const playlist = copy.playlists[a % (copy.playlists.length + 1)];
+      const [where, songs] = playlist ? [playlist.id, playlist.tracks] : ['favorites', copy.favorites];
+      const picked = songs[b % songs.length];
+      if (kind === 'add' || kind === 'twin') {
+        const id = kind === 'add' ? `new${turn}` : `common${b % 3}`;
+        songs.splice(b % (songs.length + 1), 0, song(id));
+        added.add(`${where} ${id}`);
+      } else if (kind === 'create') {
+        copy.playlists.push({ id: `pl${turn}`, name: `List ${turn}`, tracks: [] });
+        added.add(`pl${turn}`);
+      } else if (kind === 'setting') copy.stored.plovik_font = b % 4 ? `font${b}` : null;
+      else if (kind === 'restart') copy.restart();
+      else if (kind === 'send') post.push(copy.snapshot());
+      else if (kind === 'deliver') copy.take(post[a % post.length]);
+      else if (kind === 'rename' && playlist) playlist.name = `Name ${turn}`;
+      else if (kind === 'delete' && playlist) {
+        copy.playlists.splice(copy.playlists.indexOf(playlist), 1);
+        for (const gone of [where, ...songs.map(({ id }) => `${where} ${id}`)]) removed.add(gone);
+      } else if (picked && kind === 'retitle') picked.title = `Title ${turn}`;
+      else if (picked && (kind === 'remove' || kind === 'move')) {
+        songs.splice(songs.indexOf(picked), 1);
+        if (kind === 'move') songs.splice(a % (songs.length + 1), 0, picked);
+        else removed.add(`${where} ${picked.id}`);
+      }
+      post.push(asSent(snapshotOf(copy.compare())));
+    }
+    return { copies, added, removed, post };
+  }
+
+  it('end equal, with all that nobody removed and nothing that was', () => {
+    const holds = fc.property(steps, (script) => {
+      const { copies, added, removed } = play(script);
+      settle(...copies);
+      const [first, ...others] = copies.map(({ favorites, playlists, stored }) => ({
+        favorites,
+        playlists,
+        font: stored.plovik_font ?? null,
+      }));
+      for (const other of others) expect(other).toEqual(first);
+      const held = [{ id: 'favorites', tracks: first?.favorites ?? [] }, ...(first?.playlists ?? [])].flatMap(
+        ({ id, tracks }) => [id, ...idsOf(tracks).map((songId) => `${id} ${songId}`)],
+      );
+      expect([...added].filter((item) => !removed.has(item) && !held.includes(item))).toEqual([]);
+      expect(held.filter((item) => item.includes(' new') && removed.has(item))).toEqual([]);
+    });
+    fc.assert(holds, { seed: 16, numRuns: 100 });
+  });
+
+  it('give a server the same, in whatever order and however often their changes come', () => {
+    const holds = fc.property(steps, fc.array(fc.nat(), { maxLength: 60 }), (script, early) => {
+      const { post } = play(script);
+      const merged = (all: unknown[]) =>
+        all.reduce<Lists>(
+          (lists, sent) => finish(mergeLists(lists, finish(readSnapshot(sent)) ?? new Map())).lists,
+          new Map(),
+        );
+      expect(merged([...early.map((at) => post[at % post.length]), ...post.toReversed()])).toEqual(
+        merged(post),
+      );
+    });
+    fc.assert(holds, { seed: 16, numRuns: 40 });
+  });
+});
+
+describe('two copies that were changed apart', () => {
+  it('keep a removed song away, though it was moved and given a cover later', () => {
+    const [one, late] = pair({ [FAVORITES]: ['a', 'b', 'c'].map((id) => song(id)) });
+    late.favorites.pop();
+    one.favorites.unshift({ ...(one.favorites.pop() as Song), thumbnail: 'https://covers.test/c.jpg' });
+    settle(one, late);
+    expect(idsOf(one.favorites)).toEqual(['a', 'b']);
+  });
+
+  it('bring a deleted playlist back, with its name, for the song that was added elsewhere', () => {
+    const [one, late] = pair({ [PLAYLISTS]: [{ id: 'p', name: 'Road', tracks: [song('a')] }] });
+    one.playlists.pop();
+    one.compare();
+    one.restart();
+    late.playlists[0]?.tracks.push(song('b'));
+    one.take(snapshotOf(late.compare()));
+    expect(one.playlists).toEqual([{ id: 'p', name: 'Road', tracks: [song('b')] }]);
+  });
+
+  it('merge blocks, trims and art entry by entry, and keep their own files', () => {
+    const art = { x: { cover: 'file:///me.png' } };
+    const [one, late] = pair({ plovik_blocked_artists: ['A'], plovik_track_art: art });
+    Object.assign(one.stored, {
+      plovik_blocked_artists: ['B'],
+      plovik_track_trims: { x: { start: 0, end: 9 } },
+    });
+    Object.assign(late.stored, {
+      plovik_blocked_artists: ['A', 'C'],
+      plovik_track_trims: { y: { start: 1, end: 5 } },
+      plovik_track_art: { x: { banner: 'https://art.test/b.png', bannerFx: { enabled: true, blur: 2 } } },
+    });
+    const theirs = structuredClone(late.stored.plovik_track_art) as typeof art;
+    settle(one, late);
+    expect(late.stored).toMatchObject({
+      plovik_blocked_artists: ['B', 'C'],
+      plovik_track_trims: { x: { start: 0, end: 9 }, y: { start: 1, end: 5 } },
+    });
+    expect(late.stored.plovik_track_art).toEqual(theirs);
+    expect(one.stored.plovik_track_art).toEqual({ x: { ...art.x, ...theirs.x } });
+  });
+
+  it('share the newest hundred of their History, its clearing, and the undoing of that', () => {
+    const heard = (from: number) =>
+      Array.from({ length: 80 }, (_, n) => song(`s${from - 2 * n}`, { playedAt: from - 2 * n }));
+    const [one, late] = [new Copy({ [HISTORY]: heard(1000) }), new Copy({ [HISTORY]: heard(999) }, DAY)];
+    settle(one, late);
+    const both = late.stored[HISTORY] as Song[];
+    expect(idsOf(both)).toEqual(Array.from({ length: 100 }, (_, n) => `s${1000 - n}`));
+    for (const history of [[], both]) {
+      late.stored[HISTORY] = history;
+      settle(one, late);
+      expect(one.stored[HISTORY]).toEqual(history);
+    }
+  });
+});
+
+describe('one copy', () => {
+  it('takes the settings of those who synced before it', () => {
+    const newcomer = new Copy({ plovik_font: 'zzz' }, -60_000);
+    settle(newcomer, new Copy({ plovik_font: 'aaa' }));
+    expect(newcomer.stored.plovik_font).toBe('aaa');
+  });
+
+  it('sends one item for one move, also where the same gap is used again and again', () => {
+    const copy = new Copy({ [FAVORITES]: Array.from({ length: 200 }, (_, n) => song(`s${n}`)) });
+    const sizes = Array.from({ length: 80 }, () => {
+      copy.favorites.splice(1, 0, copy.favorites.pop() as Song);
+      return copy.compare().get(FAVORITES)?.size ?? 0;
+    });
+    expect(sizes.slice(0, 15)).toEqual(Array(15).fill(1));
+    expect(Math.max(...sizes)).toBeLessThan(80);
+    const other = new Copy();
+    other.take(copy.snapshot());
+    expect(other.favorites).toEqual(copy.favorites);
+  });
+
+  it('fills an unreadable list again, and deletes nothing', () => {
+    const [one, other] = pair({ [FAVORITES]: [song('a')] });
+    one.stored[FAVORITES] = 'damaged';
+    settle(other, one);
+    expect([one.favorites, other.favorites]).toEqual([[song('a')], [song('a')]]);
+  });
+
+  it('sends https addresses alone, and keeps its own when the song changes elsewhere', () => {
+    const own = { thumbnail: 'data:image/png;base64,AA', stream: 'http://127.0.0.1:1/api?token=SECRET' };
+    const nameless = { title: 'T', url: own.stream };
+    const playlists = [{ id: 'p', name: 'P', cover: 'file:///c.png', tracks: [nameless] }];
+    const [one, other] = pair({ [FAVORITES]: [song('a', own)], [PLAYLISTS]: playlists });
+    expect(JSON.stringify(one.snapshot())).not.toMatch(/SECRET|data:|file:/);
+    Object.assign(other.favorites[0] ?? {}, { title: 'New' });
+    Object.assign(other.playlists[0] ?? {}, { name: 'Q' });
+    settle(one, other);
+    expect(one.favorites).toEqual([song('a', { ...own, title: 'New' })]);
+    expect(one.playlists).toEqual([{ ...playlists[0], name: 'Q' }]);
+  });
+
+  it('lets in only what may travel', () => {
+    const item = (key: string, value: object, at: unknown = 5) => [key, at, 5, JSON.stringify(value), 5, 0];
+    const text = [item('value', { key: 'value', text: 'x' })];
+    const bad = song('a', { thumbnail: 'javascript:alert(1)', url: 'file://host/a', deep: { a: 1 } });
+    const copy = new Copy();
+    copy.take({
+      v: 1,
+      library: {
+        [FAVORITES]: [item('youtube:a', bad), item('youtube:b', song('b'), 1e300), item('c', []), null, [1]],
+        [`${PLAYLISTS}/songs/<b>`]: [item('youtube:a', song('a'))],
+        plovik_font: text,
+      },
+      settings: { plovik_sync_account: text, plovik_custom_css: text, plovik_perf_mode: text },
+    });
+    expect(copy.stored).toEqual({ [FAVORITES]: [song('a')], [PLAYLISTS]: [] });
+    const huge = { v: 1, library: { [FAVORITES]: [item('a', { title: 'x'.repeat(20_000_000) })] } };
+    expect([huge, { v: 2 }, null].map((sent) => finish(readSnapshot(sent)))).toEqual([null, null, null]);
+  });
+});
