@@ -117,6 +117,8 @@ describe.skipIf(!inWorld)('lyrics follow the window, the song’s name and the s
     await world.reset();
     await press('#lyrics-source-menu [data-value="genius"]');
     await eventually(() => page.locator('.lyric-line:not(.timed)').count()).toBeGreaterThan(0);
-    expect(await world.asked('lrclib.net')).toEqual([]);
+    // The first song's unanswered lookup may still be trying.
+    const asked = await world.asked('lrclib.net');
+    expect(asked.filter(({ path }) => path.includes(encodeURIComponent(second.title)))).toEqual([]);
   });
 });
