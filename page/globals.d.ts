@@ -1,5 +1,6 @@
 import type { HostApi } from '../shared/bridge/channels';
 import type { SelvoAudience } from './accounts/audience/set-up';
+import type { SelvoVip } from './accounts/vip/vip';
 import type { PlayerInterface } from './commands/core';
 import type { PlovikShare } from './library/sharing/plovik-share';
 import type { SelvoPrivate } from './shell/private-session';
@@ -26,6 +27,8 @@ declare global {
     PlovikShare?: typeof PlovikShare;
     /** The private session's switch, for scripts outside the music page's own. */
     SelvoPrivate?: typeof SelvoPrivate;
+    /** What the account allows; missing without a server for accounts, and then everything is allowed. */
+    SelvoVip?: typeof SelvoVip;
     /** The audience measure; the host hands it what the anime site reports. */
     SelvoAudience?: typeof SelvoAudience;
     /** Called by the host for the film website's mini player. */

@@ -9,6 +9,8 @@ import { SelvoAudience, setUpAudience } from './accounts/audience/set-up';
 import { setUpBackups } from './accounts/backups/set-up';
 import { setUpEncore } from './accounts/encore/set-up';
 import { setUpLastfm } from './accounts/lastfm/set-up';
+import { setUpAccount } from './accounts/account/set-up';
+import { setUpVip, startVip } from './accounts/vip/set-up';
 import { createCore, searchMusic } from './commands/core';
 import { setUpKeys } from './commands/keys';
 import { setUpDesktop } from './desktop/set-up';
@@ -59,6 +61,7 @@ installProfiles();
 guardStorage();
 startTranslation(PLOVIK_FR_SEED);
 applySlowPhone();
+startVip();
 readDeviceProfile();
 addTokenToRequests();
 reportUncaughtErrors();
@@ -105,6 +108,8 @@ async function start(): Promise<void> {
     setUpStorage,
     setUpDiagnostics,
     setUpLastfm,
+    setUpAccount,
+    setUpVip,
     setUpBackups,
     setUpEncore,
     setUpAudience,

@@ -49,6 +49,31 @@ export async function startSignedIn(page: Page, user: string): Promise<void> {
   if (page.url().includes('index.html')) await page.waitForFunction(() => 'PlovikCore' in window);
 }
 
+/** As a person does, in Settings. What follows (a question, a refusal) is the caller's to await. */
+export async function submitSignIn(page: Page, user: string, password = PASSWORD): Promise<void> {
+  await openCategory(page, 'sync');
+  await page.locator('#account-user').fill(user);
+  await page.locator('#account-password').fill(password);
+  await page.keyboard.press('Enter');
+}
+
+export async function signIn(page: Page, user: string): Promise<void> {
+  await submitSignIn(page, user);
+  await page.locator('#btn-account-sign-out').waitFor();
+}
+
+export async function signOut(page: Page): Promise<void> {
+  await openCategory(page, 'sync');
+  await page.locator('#btn-account-sign-out').click();
+  await page.locator('#account-user').waitFor();
+}
+
+export async function openCategory(page: Page, category: string): Promise<void> {
+  if (await page.locator(`.settings-section[data-cat="${category}"]`).isVisible()) return;
+  await page.locator('#nav-settings').click();
+  await page.locator(`.settings-nav-btn[data-cat="${category}"]`).click();
+}
+
 /** For life, unless told otherwise; null takes it away. The application learns it with its next request. */
 export async function grantVip(user: string, vip: Vip | null = { state: 'permanent' }): Promise<void> {
   await tellMaker('/maker/vip', { user, vip });

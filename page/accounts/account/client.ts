@@ -2,24 +2,17 @@
 
 import { emit } from '../../shell/events';
 import { unseal } from '../../shell/storage/sealed';
+import { type Loss, noteLoss } from './loss';
 import { type AccountRecord, readAccount, removeAccount, writeAccount } from './record';
 import { AccountError, type CallOptions, postTo, type ServerAnswer } from './request';
 import { announceRights, setRights } from './rights';
 
-/** Why a sign-in ended that nobody here ended. */
-export type SignInLoss = 'expired' | 'unreadable';
-
 let opened: { sealed: string; token: string } | undefined;
-let loss: SignInLoss | undefined;
 
 /** Null while signed out. */
 export function signedInAccount(): Pick<AccountRecord, 'user' | 'url' | 'last'> | null {
   const account = readAccount();
   return account && { user: account.user, url: account.url, last: account.last };
-}
-
-export function signInLoss(): SignInLoss | undefined {
-  return loss;
 }
 
 /**
@@ -73,11 +66,10 @@ export function noteSynced(): void {
 }
 
 /** The library stays. */
-export function forgetSignIn(why?: SignInLoss): void {
-  if (why) console.warn(`Signed out of the account: the token is ${why}`);
+export function forgetSignIn(why?: Loss['why']): void {
+  if (why) noteLoss(why, readAccount()?.user ?? '');
   removeAccount();
   opened = undefined;
-  loss = why;
   emit('selvo:signed-out');
   announceRights();
 }

@@ -6,6 +6,7 @@ import { seal, unseal } from '../../shell/storage/sealed';
 import { T, Tf } from '../../shell/words';
 import { forgetSignIn } from './client';
 import { thisDevice } from './device';
+import { forgetLoss } from './loss';
 import { type AccountRecord, readAccount, removeAccount, writeAccount } from './record';
 import { AccountError, postTo } from './request';
 import { announceRights, rightsIn } from './rights';
@@ -64,6 +65,7 @@ async function enter(path: string, typedUser: string, password: string): Promise
   } finally {
     if (!isKept) void endToken(account);
   }
+  forgetLoss();
   emit('selvo:signed-in');
   announceRights();
   return true;

@@ -2,7 +2,7 @@
 
 import { byId, el } from '../elements';
 import { refreshStacks } from '../layout/rail';
-import { whenShown } from '../layout/views';
+import { switchView, whenShown } from '../layout/views';
 import { state } from '../state';
 import { clearSettingsSearch, setUpSettingsSearch } from './settings-search';
 
@@ -12,6 +12,8 @@ const FIRST_CATEGORY = 'interface';
 let current = FIRST_CATEGORY;
 /** A category that another universe asked for; it opens without the list. */
 let askedFor: string | null = null;
+/** The category that Settings is on its way to. */
+let goingTo: string | null = null;
 
 export function settingsSections(): HTMLElement[] {
   return [...document.querySelectorAll<HTMLElement>('#view-settings .settings-section')];
@@ -64,6 +66,12 @@ export function askForSettings(category: string): void {
   askedFor = category;
 }
 
+/** Goes to a category from anywhere in the page. */
+export function openSettings(category: string): void {
+  goingTo = category;
+  switchView('settings');
+}
+
 /** One step back inside Settings; false when there was none to take. */
 export function settingsBack(): boolean {
   if (state.currentView !== 'settings') return false;
@@ -79,8 +87,10 @@ function backToList(): void {
 }
 
 function enterSettings(): void {
-  if (askedFor && settingsSections().some(({ dataset }) => dataset.cat === askedFor)) {
-    showSettingsCategory(askedFor);
+  const wanted = goingTo ?? askedFor;
+  goingTo = null;
+  if (wanted && settingsSections().some(({ dataset }) => dataset.cat === wanted)) {
+    showSettingsCategory(wanted);
     return;
   }
   showSettingsCategory(localStorage.getItem(KEY) ?? FIRST_CATEGORY);

@@ -1,8 +1,9 @@
 /** A question before something that can't be taken back. */
 
 import { closeModal, onBackdropClick, onModalClosed, openModal } from '../dialogs';
-import { I18N, Tm, type TranslatableMessage } from '../words';
+import { Tm, type TranslatableMessage } from '../words';
 import { make } from './make';
+import { worded } from './worded';
 
 export interface Question {
   title: TranslatableMessage;
@@ -43,11 +44,4 @@ export function askToConfirm({ title, text, yes }: Question): Promise<boolean> {
       setTimeout(() => dialog.remove(), GONE_MS);
     });
   });
-}
-
-function worded(element: HTMLElement, words: TranslatableMessage | string): HTMLElement {
-  element.dataset.noI18n = '';
-  if (typeof words === 'string') element.textContent = words;
-  else I18N.text(element, words);
-  return element;
 }

@@ -1,0 +1,76 @@
+/** A discreet invitation to the community's Discord: never while music plays, and its answer is remembered. */
+
+import { SELVO_CONFIG } from '../../../shared/config';
+import { isRecord, safeJson } from '../../shell/base';
+import { openDialogs } from '../../shell/dialogs';
+import { pillButton } from '../../shell/settings/rows';
+import { state } from '../../shell/state';
+import { make } from '../../shell/widgets/make';
+import { showVipWindow } from './window';
+
+/** The film website keeps the same record under the same key. */
+const KEY = 'selvo_discord_invite';
+const LATER_MS = 21 * 86_400_000;
+const FIRST_TRY_MS = 8000;
+const NEXT_TRY_MS = 60_000;
+const MAX_TRIES = 20;
+
+export function scheduleInvitation(): void {
+  const record = readRecord();
+  const today = new Date().toDateString();
+  if (record.lastDay !== today) changeRecord({ days: (Number(record.days) || 0) + 1, lastDay: today });
+  if (isDue()) setTimeout(() => tryToInvite(1), FIRST_TRY_MS);
+}
+
+/** The window hands a link with a new-window target to the system's browser. */
+export function communityLink(text: string, className: string): HTMLElement {
+  const link = Object.assign(make('a', className, text), { href: SELVO_CONFIG.DISCORD, target: '_blank', rel: 'noopener' });
+  link.addEventListener('click', () => answer('joined'));
+  return link;
+}
+
+function isDue(): boolean {
+  const { state: answered, at } = readRecord();
+  if (answered === 'never' || answered === 'joined') return false;
+  return !(answered === 'later' && Date.now() - Number(at) < LATER_MS);
+}
+
+function tryToInvite(tries: number): void {
+  // A link in Settings may have answered meanwhile.
+  if (!isDue()) return;
+  const isBusy = state.isPlaying || document.hidden || openDialogs().length > 0 || hasOtherLayer();
+  if (!isBusy) invite();
+  else if (tries < MAX_TRIES) setTimeout(() => tryToInvite(tries + 1), NEXT_TRY_MS);
+}
+
+function hasOtherLayer(): boolean {
+  return [...document.querySelectorAll('[role="dialog"]')].some((layer) => layer.checkVisibility({ visibilityProperty: true }));
+}
+
+function invite(): void {
+  showVipWindow({
+    content: [
+      make('header', 'modal-head', make('h2', '', 'La communauté Selvo')),
+      make('p', '', 'Nouveautés, demandes de films, entraide et VIP : tout se passe sur le Discord de Selvo.'),
+    ],
+    controls: [
+      pillButton('Ne plus proposer', () => answer('never'), 'text-btn'),
+      pillButton('Plus tard', () => answer('later')),
+      communityLink('Rejoindre', 'btn-pill-primary'),
+    ],
+    closed: (way) => way === 'escape' && answer('later'),
+  });
+}
+
+function answer(given: 'later' | 'never' | 'joined'): void {
+  changeRecord({ state: given, at: Date.now() });
+}
+
+function readRecord(): Record<string, unknown> {
+  const stored = safeJson(KEY, null);
+  return isRecord(stored) ? stored : {};
+}
+
+function changeRecord(change: object): void {
+  localStorage.setItem(KEY, JSON.stringify({ ...readRecord(), ...change }));
+}

@@ -1,0 +1,45 @@
+/** The window of refusals and of the invitation. There are never two. */
+
+import { closeModal, onBackdropClick, onModalClosed, openModal } from '../../shell/dialogs';
+import { make } from '../../shell/widgets/make';
+
+/** Outlasts the dialog's fade. */
+const GONE_MS = 300;
+
+/** By one of its controls, by a click beside it, or from outside: that is how Escape arrives. */
+export type WayOut = 'control' | 'backdrop' | 'escape';
+
+interface VipWindow {
+  content: HTMLElement[];
+  /** Each closes the window before it acts. The focus begins on the last. */
+  controls: HTMLElement[];
+  closed?: (way: WayOut) => void;
+}
+
+let shown: HTMLElement | undefined;
+
+export function showVipWindow({ content, controls, closed }: VipWindow): void {
+  if (shown) return;
+  const foot = make('footer', 'modal-foot', ...controls);
+  const card = Object.assign(make('div', 'modal-card vip-window', ...content, foot), { lang: 'fr' });
+  const dialog = make('div', 'modal-backdrop vip-backdrop hidden', card);
+  dialog.dataset.noI18n = '';
+  shown = dialog;
+
+  let way: WayOut = 'escape';
+  const closeBy = (how: WayOut) => () => {
+    way = how;
+    closeModal(dialog);
+  };
+  for (const control of controls) control.addEventListener('click', closeBy('control'), { capture: true });
+  onBackdropClick(dialog, closeBy('backdrop'));
+  onModalClosed(dialog, () => {
+    if (shown !== dialog) return;
+    shown = undefined;
+    setTimeout(() => dialog.remove(), GONE_MS);
+    closed?.(way);
+  });
+  document.body.append(dialog);
+  openModal(dialog);
+  controls.at(-1)?.focus();
+}
