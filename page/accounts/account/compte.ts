@@ -5,7 +5,7 @@ import { pillButton, settingGroup, settingRow } from '../../shell/settings/rows'
 import { openSettings } from '../../shell/settings/settings-frame';
 import { sealLasts } from '../../shell/storage/sealed';
 import { make } from '../../shell/widgets/make';
-import { redrawKeepingFocus } from '../../shell/widgets/redraw';
+import { redraw } from '../../shell/widgets/redraw';
 import { worded } from '../../shell/widgets/worded';
 import { Tm } from '../../shell/words';
 import { SelvoVip } from '../vip/vip';
@@ -18,12 +18,11 @@ import { signInForm } from './sign-in-form';
 /** Each time Settings opens. */
 export function showAccount(place: HTMLElement): void {
   if (!place.hasChildNodes()) {
-    const draw = () => drawAccount(place);
-    const drawIfSignedIn = () => readAccount() && draw();
-    draw();
-    on('selvo:signed-out', draw);
+    const drawIfSignedIn = () => readAccount() && drawAccount(place);
+    drawAccount(place);
+    on('selvo:signed-out', () => turnOver(place));
     on('selvo:signed-in', () => {
-      draw();
+      turnOver(place);
       void refreshRights();
     });
     // The form is left alone: somebody may be typing.
@@ -33,10 +32,19 @@ export function showAccount(place: HTMLElement): void {
   void refreshRights();
 }
 
+/** The focus goes to the title: on the first control, one more Enter would sign out again. */
+function turnOver(place: HTMLElement): void {
+  const hadFocus = place.matches(':focus-within');
+  drawAccount(place);
+  if (hadFocus) place.querySelector('h3')?.focus();
+}
+
 function drawAccount(place: HTMLElement): void {
   const account = readAccount();
   const rows = account ? standingRows(account) : [signInForm()];
-  redrawKeepingFocus(place, () => place.replaceChildren(...settingGroup(Tm('SELVO account'), ...rows)));
+  const group = settingGroup(Tm('SELVO account'), ...rows);
+  group[0]?.setAttribute('tabindex', '-1');
+  redraw(place, group);
 }
 
 function standingRows({ user, token }: AccountRecord): HTMLElement[] {

@@ -23,7 +23,11 @@ export function forgetLoss(): void {
 export function readLoss(): Loss | null {
   const stored = safeJson(KEY, null);
   if (!isRecord(stored) || typeof stored.user !== 'string') return null;
-  return { why: stored.why === 'expired' ? 'expired' : 'unreadable', user: stored.user, told: stored.told === true };
+  return {
+    why: stored.why === 'expired' ? 'expired' : 'unreadable',
+    user: stored.user,
+    told: stored.told === true,
+  };
 }
 
 /** Gives each loss once. */

@@ -5,7 +5,7 @@ import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
 import { openSettings } from '../../shell/settings/settings-frame';
 import { showToast } from '../../shell/toasts';
-import { T } from '../../shell/words';
+import { Tm } from '../../shell/words';
 import { lossText, takeUntoldLoss } from './loss';
 import { comptePlace } from './places';
 
@@ -21,5 +21,9 @@ export function setUpAccount(): void {
 
 function tellLoss(): void {
   const loss = takeUntoldLoss();
-  if (loss) showToast(lossText(loss), 'warning', LOSS_TOLD_MS, { label: T('Sign in'), run: () => openSettings('sync') });
+  if (loss)
+    showToast(lossText(loss), 'warning', LOSS_TOLD_MS, {
+      label: Tm('Sign in'),
+      run: () => openSettings('sync'),
+    });
 }

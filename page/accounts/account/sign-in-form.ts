@@ -10,8 +10,16 @@ import { AccountError } from './request';
 import { signIn, signUp } from './sign-in';
 
 export function signInForm(): HTMLElement {
-  const user = Object.assign(make('input', 'field'), { id: 'account-user', maxLength: 64, spellcheck: false });
-  const password = Object.assign(make('input'), { id: 'account-password', type: 'password', spellcheck: false });
+  const user = Object.assign(make('input', 'field'), {
+    id: 'account-user',
+    maxLength: 64,
+    spellcheck: false,
+  });
+  const password = Object.assign(make('input'), {
+    id: 'account-password',
+    type: 'password',
+    spellcheck: false,
+  });
   const advice = Object.assign(make('p', 'setting-hint'), { id: 'account-advice' });
   const status = Object.assign(make('p', 'account-failure'), { id: 'account-status', role: 'alert' });
   const submit = make('button', 'btn-pill-primary');

@@ -5,7 +5,7 @@ import { pillButton, settingGroup, settingRow } from '../../shell/settings/rows'
 import { openSettings } from '../../shell/settings/settings-frame';
 import { showToast } from '../../shell/toasts';
 import { make } from '../../shell/widgets/make';
-import { redrawKeepingFocus } from '../../shell/widgets/redraw';
+import { redraw } from '../../shell/widgets/redraw';
 import { signedInAccount } from '../account/client';
 import { accountStanding, refreshRights } from '../account/refresh';
 import { isVip } from './allowance';
@@ -14,8 +14,7 @@ import { PERKS } from './perks';
 import { vipStatus } from './status';
 
 export function drawVipCategory(page: HTMLElement): void {
-  const parts = [statusCard(), ...(isVip() ? [] : howToGet()), ...perks(), ...community()];
-  redrawKeepingFocus(page, () => page.replaceChildren(...parts));
+  redraw(page, [statusCard(), ...(isVip() ? [] : howToGet()), ...perks(), ...community()]);
 }
 
 function statusCard(): HTMLElement {
@@ -44,7 +43,10 @@ async function refresh(): Promise<void> {
 function howToGet(): HTMLElement[] {
   const text =
     'Le VIP s’obtient sur le Discord de Selvo : il n’y a aucun paiement dans l’application. Il s’ajoute à ton compte SELVO et vaut sur tous tes appareils.';
-  return settingGroup('Obtenir le VIP', noteWith(text, communityLink('Obtenir le VIP sur Discord', 'btn-pill-primary')));
+  return settingGroup(
+    'Obtenir le VIP',
+    noteWith(text, communityLink('Obtenir le VIP sur Discord', 'btn-pill-primary')),
+  );
 }
 
 function perks(): HTMLElement[] {
@@ -57,7 +59,10 @@ function perks(): HTMLElement[] {
 
 function community(): HTMLElement[] {
   const text = 'Nouveautés, demandes de films, entraide : rejoins la communauté Selvo sur Discord.';
-  return settingGroup('Communauté', noteWith(text, communityLink('Rejoindre le Discord', 'btn-outline-pill')));
+  return settingGroup(
+    'Communauté',
+    noteWith(text, communityLink('Rejoindre le Discord', 'btn-outline-pill')),
+  );
 }
 
 function noteWith(text: string, link: HTMLElement): HTMLElement {

@@ -24,7 +24,11 @@ export function scheduleInvitation(): void {
 
 /** The window hands a link with a new-window target to the system's browser. */
 export function communityLink(text: string, className: string): HTMLElement {
-  const link = Object.assign(make('a', className, text), { href: SELVO_CONFIG.DISCORD, target: '_blank', rel: 'noopener' });
+  const link = Object.assign(make('a', className, text), {
+    href: SELVO_CONFIG.DISCORD,
+    target: '_blank',
+    rel: 'noopener',
+  });
   link.addEventListener('click', () => answer('joined'));
   return link;
 }
@@ -44,14 +48,20 @@ function tryToInvite(tries: number): void {
 }
 
 function hasOtherLayer(): boolean {
-  return [...document.querySelectorAll('[role="dialog"]')].some((layer) => layer.checkVisibility({ visibilityProperty: true }));
+  return [...document.querySelectorAll('[role="dialog"]')].some((layer) =>
+    layer.checkVisibility({ visibilityProperty: true }),
+  );
 }
 
 function invite(): void {
   showVipWindow({
     content: [
       make('header', 'modal-head', make('h2', '', 'La communauté Selvo')),
-      make('p', '', 'Nouveautés, demandes de films, entraide et VIP : tout se passe sur le Discord de Selvo.'),
+      make(
+        'p',
+        '',
+        'Nouveautés, demandes de films, entraide et VIP : tout se passe sur le Discord de Selvo.',
+      ),
     ],
     controls: [
       pillButton('Ne plus proposer', () => answer('never'), 'text-btn'),

@@ -1,7 +1,7 @@
 /** The one place where features ask the account's rights, and the one window that explains a refusal. */
 
 import { SELVO_CONFIG } from '../../../shared/config';
-import { closeTvKaraoke } from '../../lyrics/karaoke/karaoke';
+import { closeTvKaraoke } from '../../lyrics/karaoke/view';
 import { closeModal, openDialogs } from '../../shell/dialogs';
 import { emit } from '../../shell/events';
 import { icon } from '../../shell/icons';

@@ -17,7 +17,11 @@ export function settingGroup(title: Words, ...rows: HTMLElement[]): HTMLElement[
   return [worded(make('h3', 'settings-group-title'), title), make('div', 'm3-group', ...rows)];
 }
 
-export function pillButton(words: Words, press: () => void, className = 'btn-outline-pill'): HTMLButtonElement {
+export function pillButton(
+  words: Words,
+  press: () => void,
+  className = 'btn-outline-pill',
+): HTMLButtonElement {
   const button = worded(make('button', className), words);
   button.type = 'button';
   button.addEventListener('click', press);
