@@ -4,11 +4,11 @@
  */
 
 import { openLanguage } from './language/dictionary';
-import { T, Tf } from './language/lookup';
+import { T, Tf, translateIfKnown } from './language/lookup';
 import { writeLive } from './language/page-texts';
 import { ready } from './language/translation';
 
-export { T, Tf };
+export { T, Tf, translateIfKnown };
 
 /** A text that follows the language as long as it is on show. */
 export interface TranslatableMessage {
@@ -19,6 +19,11 @@ export interface TranslatableMessage {
 
 export function Tm(template: string, values: readonly unknown[] = []): TranslatableMessage {
   return { i18n: template, args: [...values], toString: () => Tf(template, values) };
+}
+
+/** With the open language's comma and abbreviations. */
+export function formatNumber(value: number, options: Intl.NumberFormatOptions): string {
+  return value.toLocaleString(openLanguage().split('-')[0], { numberingSystem: 'latn', ...options });
 }
 
 export const I18N = {

@@ -2,7 +2,7 @@
 
 import { byId } from '../../shell/elements';
 import { PlovikProfiles } from '../../shell/storage/profiles';
-import { I18N, T, Tf } from '../../shell/words';
+import { I18N, T, Tf, translateIfKnown } from '../../shell/words';
 import { ask } from './ask';
 
 interface LastfmAccountView {
@@ -48,7 +48,7 @@ export function drawAccount(): void {
   const { connected, username, error } = view;
   const name = `@${username || 'you'}`;
   const isOn = isScrobbling();
-  if (!connected) showOnCard(error || T('Not connected'));
+  if (!connected) showOnCard(translateIfKnown(error) || T('Not connected'));
   else showOnCard(isOn ? Tf('Scrobbling as {0}', [name]) : Tf('Paused ({0})', [name]));
 
   const toggle = byId('btn-lastfm-toggle');

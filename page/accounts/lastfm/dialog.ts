@@ -4,6 +4,7 @@ import { LASTFM_APPROVAL_PAGE, type LastfmConnected, type OwnKey } from '../../.
 import { closeModal, onBackdropClick, onModalClosed, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
 import { showToast } from '../../shell/toasts';
+import { Tm, translateIfKnown } from '../../shell/words';
 import { drawAccount, showConnected, showDisconnected } from './account';
 import { ask } from './ask';
 import { announceSong } from './scrobbling';
@@ -103,8 +104,8 @@ function connected({ username, error }: LastfmConnected): void {
   close();
   showConnected(username);
   clearField('secret');
-  if (error) showToast(error);
-  else showToast(`Connected to Last.fm as @${username}`, 'success');
+  if (error) showToast(translateIfKnown(error));
+  else showToast(Tm('Connected to Last.fm as @{0}', [username]), 'success');
   void announceSong();
 }
 
@@ -128,7 +129,7 @@ function clearField(name: 'pass' | 'secret'): void {
 
 function showStatus(text: string, kind?: 'error'): void {
   const line = byId('lastfm-modal-status');
-  line?.replaceChildren(text);
+  line?.replaceChildren(translateIfKnown(text));
   line?.classList.toggle('hidden', !text);
   line?.classList.toggle('error', kind === 'error');
 }

@@ -5,6 +5,7 @@ import { el } from '../../shell/elements';
 import { isPrivateSession } from '../../shell/private-session';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
+import { Tf, Tm } from '../../shell/words';
 import { isScrobbling, showDisconnected, showOnCard } from './account';
 import { ask } from './ask';
 import { cleanMeta, trackKey } from './song-meta';
@@ -34,7 +35,7 @@ export async function announceSong(): Promise<void> {
   const song = songToTell();
   if (!song || el.nativeAudio.paused) return;
   const answer = await ask('POST /api/lastfm/now-playing', song);
-  if (answer.success) showTold('Now playing', song);
+  if (answer.success) showTold('Now playing: {0} — {1}', song);
   else noticeRevoked(answer);
 }
 
@@ -43,7 +44,7 @@ async function sendScrobble(timestamp: number): Promise<void> {
   if (!song) return;
   const answer = await ask('POST /api/lastfm/scrobble', { ...song, timestamp });
   if (!answer.success) noticeRevoked(answer);
-  else if (answer.accepted > 0) showTold('Scrobbled', song);
+  else if (answer.accepted > 0) showTold('Scrobbled: {0} — {1}', song);
 }
 
 function songToTell(): ScrobbleMeta | undefined {
@@ -54,11 +55,11 @@ function songToTell(): ScrobbleMeta | undefined {
 
 function showTold(what: string, { artist, track }: ScrobbleMeta): void {
   // The answer may come after a logout or a pause.
-  if (isScrobbling()) showOnCard(`${what}: ${artist} — ${track}`);
+  if (isScrobbling()) showOnCard(Tf(what, [artist, track]));
 }
 
 function noticeRevoked({ code, error }: LastfmFailure): void {
   if (code !== 'reauth') return;
   showDisconnected(error);
-  showToast('Last.fm signed SELVO out. Connect again in Settings.');
+  showToast(Tm('Last.fm signed SELVO out. Connect again in Settings.'));
 }

@@ -6,7 +6,7 @@ import { closeModal, openModal } from '../../shell/dialogs';
 import { byId, el } from '../../shell/elements';
 import { vipAllows } from '../../shell/rights';
 import { showToast } from '../../shell/toasts';
-import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
+import { I18N, Tm, type TranslatableMessage, translateIfKnown } from '../../shell/words';
 import { openTools } from '../tools/tools';
 import { prepareTrimPane } from '../trims/trim-pane';
 import { setUpChoices } from './choices';
@@ -105,7 +105,7 @@ export function tellFailure(reason: string): void {
   else if (!navigator.onLine) showToast(Tm('Download failed: you are offline'), 'error');
   else {
     const install = reason === NO_FFMPEG ? { label: Tm('Install'), run: openTools } : null;
-    showToast(Tm('Download failed: {0}', [reason]), 'error', null, install);
+    showToast(Tm('Download failed: {0}', [translateIfKnown(reason)]), 'error', null, install);
   }
 }
 

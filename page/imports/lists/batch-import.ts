@@ -4,6 +4,7 @@ import type { ImportSong } from '../../../shared/imports';
 import type { Track } from '../../../shared/track';
 import { openPlaylistDetail } from '../../library/playlists/playlist-page';
 import { state } from '../../shell/state';
+import { Tf } from '../../shell/words';
 import { failIfUnanswered, matchPart, type OnProgress } from './matching';
 import { addImportedTracks, type ImportedPlaylist, mergeIntoFavorites, NEW_PLAYLIST } from './saving';
 
@@ -43,12 +44,13 @@ export async function importLibrary(
 
   const notes = [
     importedOf(found, total),
-    unavailable && `${unavailable} Spotify playlists unavailable`,
-    refused.length && `${refused.length} playlists not created (free account limit)`,
+    unavailable && Tf('{0} Spotify playlists unavailable', [unavailable]),
+    refused.length && Tf('{0} playlists not created (free account limit)', [refused.length]),
   ];
   return notes.filter(Boolean).join('; ');
 }
 
 export function importedOf(found: number, total: number): string {
-  return `Imported ${found} tracks${found < total ? ` (${total - found} skipped)` : ''}`;
+  const imported = Tf('Imported {0} tracks', [found]);
+  return found < total ? `${imported} ${Tf('({0} skipped)', [total - found])}` : imported;
 }

@@ -1,6 +1,7 @@
 /** Why an import failed, in words that tell the listener what to do next. */
 
 import type { ImportFailure } from '../../../shared/imports';
+import { T, Tf, translateIfKnown } from '../../shell/words';
 
 export type Provider = 'spotify' | 'apple' | 'link';
 
@@ -67,7 +68,7 @@ export function classifyImportError(
   const [icon, title, hint] = OUTCOMES[code];
   const info = { code, icon, title, hint };
   const wait = (/retry-after:?\s*(\d+)/.exec(message) ?? /try again in\s*(\d+)/.exec(message))?.[1];
-  if (code === 'rate_limit' && wait) return { ...info, hint: `Try again in ${wait}s` };
+  if (code === 'rate_limit' && wait) return { ...info, hint: Tf('Try again in {0}s', [wait]) };
   if (code === 'unknown' && provider === 'link') return { ...info, hint: 'Check the link' };
   if (code === 'restricted' && provider === 'spotify') {
     return { ...info, title: "Spotify doesn't allow reading this playlist" };
@@ -101,10 +102,10 @@ function guessed(provider: Provider, status: number, message: string): ImportErr
 /** For the status line. */
 export function importErrorText(error: unknown): string {
   const message = messageOf(error);
-  if (message !== SEARCH_UNRESPONSIVE) return message || 'Failed to import tracks';
-  return (
+  if (message !== SEARCH_UNRESPONSIVE) return translateIfKnown(message || 'Failed to import tracks');
+  return T(
     'Search is not responding, so the import stopped. Try again later; nothing gets added twice. ' +
-    'If it keeps happening, open Settings -> About -> Copy diagnostics and send it with your report.'
+      'If it keeps happening, open Settings -> About -> Copy diagnostics and send it with your report.',
   );
 }
 

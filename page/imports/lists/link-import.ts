@@ -3,6 +3,7 @@
 import type { ImportedList, ImportResult, ImportSong } from '../../../shared/imports';
 import type { Track } from '../../../shared/track';
 import { apiUrl } from '../../shell/api';
+import { T } from '../../shell/words';
 import type { ImportDialog, Outcome } from './dialog/import-dialog';
 import { classifyImportError, type ImportErrorInfo, type Provider } from './import-errors';
 import { type Matches, matchSpotifyTracks } from './matching';
@@ -39,7 +40,7 @@ export function importNamedLink(dialog: ImportDialog, source: NamedSource): Prom
   dialog.showProgress(0, 0);
   return importLink<ImportSong>(dialog, source, async (list, target) => {
     const matches = await matchSpotifyTracks(list.tracks, dialog.showProgress);
-    const playlist = { name: list.name.trim() || defaultName, cover: list.cover, tracks: matches };
+    const playlist = { name: list.name.trim() || T(defaultName), cover: list.cover, tracks: matches };
     const added = addImportedTracks(target, playlist, keyOf && { keyOf });
     return added === null ? {} : { done: summary({ list, matches, added }) };
   });

@@ -10,6 +10,7 @@ import { createPlaylist, playlistOf, savePlaylists } from '../../library/playlis
 import { emit } from '../../shell/events';
 import { playlistRoom } from '../../shell/rights';
 import { state } from '../../shell/state';
+import { T } from '../../shell/words';
 
 /** The target that stands for a playlist still to be made; any other is a playlist's id. */
 export const NEW_PLAYLIST = 'new';
@@ -63,7 +64,7 @@ export function addImportedTracks(
   const playlist = playlistOf(target);
   if (!playlist) {
     if (!playlistRoom()) return null;
-    const made = createPlaylist(name.trim() || 'Imported playlist', tracks, cover, { open });
+    const made = createPlaylist(name.trim() || T('Imported playlist'), tracks, cover, { open });
     if (!made) throw new Error(STORAGE_FULL);
     return tracks.length;
   }

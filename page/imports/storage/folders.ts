@@ -3,7 +3,7 @@
 import type { FolderChangeResult, FolderInfo } from '../../../shared/bridge/records';
 import { byId } from '../../shell/elements';
 import { showToast } from '../../shell/toasts';
-import { I18N, T, Tm } from '../../shell/words';
+import { I18N, T, Tm, translateIfKnown } from '../../shell/words';
 
 type Host = NonNullable<Window['hostAPI']>;
 
@@ -90,7 +90,7 @@ function whenPressed(id: string, change: typeof changeMusicFolder, failure: stri
     if (!window.hostAPI) return;
     change(window.hostAPI, button).catch((error: Error) => {
       console.warn(`${failure}:`, error);
-      showToast(Tm(error.message || failure), 'error');
+      showToast(translateIfKnown(error.message) || Tm(failure), 'error');
     });
   });
 }

@@ -130,9 +130,8 @@ async function save(): Promise<void> {
     return;
   }
   saveTrackTrim(track, trim);
-  if (trim)
-    showToast(`Trim saved: ${formatPreciseTime(trim.start)} – ${formatPreciseTime(trim.end)}`, 'success');
-  else showToast('That keeps the whole song, so there is no trim');
+  if (trim) showToast(Tm('Trim saved: {0} – {1}', [trim.start, trim.end].map(formatPreciseTime)), 'success');
+  else showToast(Tm('That keeps the whole song, so there is no trim'));
   if (!isSameTrack(song, track)) return;
   showSaved(trim);
   const position = currentPosition();
@@ -146,7 +145,7 @@ function reset(): void {
   byId('btn-trim-preview')?.focus();
   showSaved(null);
   updateTrimmerUI();
-  showToast('Trim removed');
+  showToast(Tm('Trim removed'));
 }
 
 export function setupTrimmer(): void {

@@ -5,6 +5,7 @@ import { getTrackNormalizedKey } from '../../../shared/songs/song-key';
 import { safeJson } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { showToast } from '../../shell/toasts';
+import { Tm } from '../../shell/words';
 import { isMix, type PageAlbum } from './album';
 
 const MIX_FEEDBACK_KEY = 'plovik_mix_feedback';
@@ -42,7 +43,7 @@ function rateDailyMix(thumb: Thumb): void {
   localStorage.setItem(MIX_FEEDBACK_KEY, JSON.stringify(feedback));
   asked = null;
   markThumb(thumb);
-  showToast(THUMBS[thumb]);
+  showToast(Tm(THUMBS[thumb]));
 }
 
 export function setUpMixRating(): void {

@@ -15,7 +15,7 @@ import { tellStorageFull } from '../../shell/storage/stored-lists';
 import { readRecords } from '../../shell/storage/stored-records';
 import { storeSongs } from '../../shell/storage/stored-songs';
 import { showToast } from '../../shell/toasts';
-import { I18N } from '../../shell/words';
+import { I18N, T, Tm } from '../../shell/words';
 import { fillHeart, showCount } from '../favorites/favorites';
 import { setUpSortMenu, sortedLibrary } from '../songs/sort-menus';
 import { renderNotice } from '../songs/track-list';
@@ -51,7 +51,7 @@ export function showSaveAlbumButton(album: PageAlbum): void {
   if (!heart) return;
   const isSaved = isAlbumSaved(getSavedAlbums(), album);
   heart.classList.toggle('hidden', isMix(album));
-  heart.title = isSaved ? 'Remove from your albums' : 'Save album';
+  heart.title = T(isSaved ? 'Remove from your albums' : 'Save album');
   heart.setAttribute('aria-label', heart.title);
   fillHeart(heart, isSaved);
 }
@@ -59,7 +59,7 @@ export function showSaveAlbumButton(album: PageAlbum): void {
 function toggleAlbumOnPage(): void {
   if (!albumOnPage) return;
   const { list, saved } = toggleSavedAlbum(getSavedAlbums(), albumOnPage);
-  if (setSavedAlbums(list)) showToast(saved ? 'Saved to your albums' : 'Removed from your albums');
+  if (setSavedAlbums(list)) showToast(Tm(saved ? 'Saved to your albums' : 'Removed from your albums'));
   else tellStorageFull();
 }
 

@@ -10,7 +10,7 @@ import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { tellStorageFull } from '../../shell/storage/stored-lists';
 import { showToast } from '../../shell/toasts';
-import { I18N } from '../../shell/words';
+import { I18N, Tm } from '../../shell/words';
 import { getBlocks, toggleBlockArtist } from '../blocks/blocks';
 import { getFollowedArtists, setFollowedArtists } from './followed';
 
@@ -36,7 +36,8 @@ function toggleFollow(): void {
   const before = getFollowedArtists();
   const { list, followed } = toggleFollowArtist(before, artistOnPage);
   if (list === before) return;
-  if (setFollowedArtists(list)) showToast(`${followed ? 'Following' : 'Unfollowed'} ${artistOnPage.name}`);
+  if (setFollowedArtists(list))
+    showToast(Tm(followed ? 'Following {0}' : 'Unfollowed {0}', [artistOnPage.name]));
   else tellStorageFull();
 }
 

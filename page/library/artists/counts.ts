@@ -1,15 +1,27 @@
 import { showName } from '../../shell/widgets/show-name';
-import { I18N } from '../../shell/words';
+import { formatNumber, I18N } from '../../shell/words';
+
+const KINDS: Record<string, string> = {
+  fans: '{0} fans',
+  subscribers: '{0} subscribers',
+  'monthly audience': '{0} monthly audience',
+};
 
 /** 1234567 is "1.2M". */
 export function compactCount(count: number): string {
-  return count.toLocaleString('en', { notation: 'compact', maximumFractionDigits: 1 });
+  return formatNumber(count, { notation: 'compact', maximumFractionDigits: 1 });
 }
 
 /** The services word their counts in English; the words that we know are translated. */
 export function showFans(element: Element | null, text: string): void {
-  const [, count, kind] = /^(\S+)\s+(fans|subscribers|monthly audience)$/.exec(text) ?? [];
+  const [, count = '', kind] = /^(.+?)\s+(fans|subscribers|monthly audience)$/.exec(text) ?? [];
   element?.removeAttribute('data-no-i18n');
-  if (kind) I18N.text(element, `{0} ${kind}`, [count]);
+  if (kind) I18N.text(element, KINDS[kind] ?? '', [inOpenLanguage(count)]);
   else showName(element, text);
+}
+
+function inOpenLanguage(count: string): string {
+  const [, figure, step = ''] = /^([\d.]+)([KMB])$/.exec(count) ?? [];
+  if (!figure || I18N.lang === 'en') return count;
+  return compactCount(Number(figure) * 1000 ** ('KMB'.indexOf(step) + 1));
 }

@@ -31,6 +31,7 @@ function namesakeCard({ id, name, subtitle, thumbnail }: ArtistMatch): HTMLEleme
   const badge = make('span', 'artist-badge');
   showFans(badge, subtitle);
   const card = artistCard({ id, name, avatar: thumbnail }, badge);
-  card.title = subtitle || name;
+  card.title = badge.textContent || name;
+  card.dataset.noI18n = '';
   return card;
 }

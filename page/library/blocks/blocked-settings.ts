@@ -7,7 +7,7 @@ import { whenShown } from '../../shell/layout/views';
 import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N } from '../../shell/words';
+import { I18N, T } from '../../shell/words';
 import { getBlocks, toggleBlockArtist, toggleBlockSong } from './blocks';
 
 function renderBlockedSettings(): void {
@@ -28,7 +28,7 @@ function unblockButton(name: string, kind: string, unblock: () => void): HTMLEle
   const tag = make('span', 'blocked-kind');
   I18N.text(tag, kind);
   const button = make('button', 'chip-btn blocked-chip', label, tag, icon('close'));
-  button.title = 'Unblock';
+  button.title = T('Unblock');
   button.addEventListener('click', unblock);
   return button;
 }

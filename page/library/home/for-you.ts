@@ -10,7 +10,7 @@ import { cardThumb } from '../../shell/covers/cover-sizes';
 import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
-import { I18N } from '../../shell/words';
+import { I18N, Tm, type TranslatableMessage, translateIfKnown } from '../../shell/words';
 import { artistCard } from '../artists/artist-card';
 import { getBlocks, isBlocked } from '../blocks/blocks';
 import { performSearch } from '../search/search';
@@ -43,7 +43,7 @@ export async function loadForYou(): Promise<void> {
     return;
   }
   byId('section-for-you')?.replaceChildren(
-    ...shelf('Your genres', 'fy-genres', feed.genres.slice(0, MAX_GENRES).map(genreButton)),
+    ...shelf(Tm('Your genres'), 'fy-genres', feed.genres.slice(0, MAX_GENRES).map(genreButton)),
     ...feed.sections.flatMap(sectionShelf),
   );
   for (const row of document.querySelectorAll<HTMLElement>('.fy-row')) bindHorizontalWheel(row);
@@ -55,16 +55,21 @@ function hasEntries(section: DiscoverSection): boolean {
 
 function sectionShelf(section: DiscoverSection): HTMLElement[] {
   const cards = section.type === 'artists' ? artistCards(section.items) : songCards(section.tracks);
-  return shelf(section.title, 'sp-row fy-row', cards);
+  return shelf(titleOf(section), 'sp-row fy-row', cards);
+}
+
+function titleOf(section: DiscoverSection): TranslatableMessage {
+  const artist = NAMING_TITLE.exec(section.title)?.[1];
+  if (artist) return Tm('Because you listen to {0}', [artist]);
+  const genre = section.type === 'tracks' && section.genre;
+  return genre ? Tm('Top {0}', [translateIfKnown(genre)]) : Tm(section.title);
 }
 
 /** None without anything in it. */
-function shelf(title: string, rowClass: string, content: HTMLElement[]): HTMLElement[] {
+function shelf(title: TranslatableMessage, rowClass: string, content: HTMLElement[]): HTMLElement[] {
   if (!content.length) return [];
   const heading = make('h2');
-  const artist = NAMING_TITLE.exec(title)?.[1];
-  if (artist) I18N.text(heading, 'Because you listen to {0}', [artist]);
-  else I18N.text(heading, title);
+  I18N.text(heading, title);
   return [make('section', 'shelf', make('header', 'shelf-head', heading), make('div', rowClass, ...content))];
 }
 

@@ -7,7 +7,7 @@ import { icon } from '../../shell/icons';
 import { actAsButton } from '../../shell/widgets/act-as-button';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N, type TranslatableMessage } from '../../shell/words';
+import { I18N, T, type TranslatableMessage } from '../../shell/words';
 
 /** A plain text is a name, and is never translated. */
 type Caption = string | TranslatableMessage;
@@ -69,8 +69,8 @@ function captions(title: Caption, sub: Caption, explicit = false): HTMLElement {
   const line = make('div', 'sp-card-sub', words);
   if (explicit) {
     const badge = make('abbr', 'explicit-badge', 'E');
-    badge.title = 'Explicit';
-    badge.setAttribute('aria-label', 'Explicit');
+    badge.title = T('Explicit');
+    badge.setAttribute('aria-label', badge.title);
     line.prepend(badge);
   }
   return make('div', 'sp-card-text', name, line);

@@ -9,7 +9,7 @@ import { icon } from '../../shell/icons';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { picture } from '../../shell/widgets/picture';
-import { Tm } from '../../shell/words';
+import { Tm, translateIfKnown } from '../../shell/words';
 import { openAlbum } from '../albums/album-page';
 import {
   type DailyMix,
@@ -71,7 +71,8 @@ function scheduleMixes(): void {
 function wavePlace(): Place {
   const [first] = wave.tracks;
   if (!first) return wave.hasFailed ? ['no wave', retryCard] : ['waiting', () => waitingCard(Tm('My Wave'))];
-  const { isHotPicks, hotPicksTitle } = state;
+  const { isHotPicks } = state;
+  const hotPicksTitle = translateIfKnown(state.hotPicksTitle);
   const card = () =>
     homeCard({
       cover: largeCover(first),

@@ -9,6 +9,7 @@ import { icon } from '../../shell/icons';
 import { formatDuration } from '../../shell/widgets/duration';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
+import { I18N, T } from '../../shell/words';
 import { fillHeart, isFavorite } from '../favorites/favorites';
 import { isSelected, multiSel } from './selection';
 
@@ -46,7 +47,7 @@ export function songOfRow(row: Element | null | undefined): RowSong | undefined 
 
 export function createTrackRow(song: RowSong): HTMLElement {
   const kind = { isInPlaylist: song.context === 'playlist', isOwnFile: song.track.platform === 'local' };
-  const key = Object.values(kind).join();
+  const key = [I18N.lang, ...Object.values(kind)].join();
   const blank = blanks.get(key) ?? blankRow(kind);
   blanks.set(key, blank);
   const row = blank.cloneNode(true) as HTMLElement;
@@ -60,7 +61,7 @@ function blankRow(kind: RowKind): HTMLElement {
   row.tabIndex = 0;
   const artist = make('span', 'track-artist');
   const badge = make('abbr', 'explicit-badge hidden', 'E');
-  badge.title = 'Explicit';
+  badge.title = T('Explicit');
   const by = make('div', 'track-by', badge, artist);
   row.append(
     make('span', 'track-no'),
@@ -110,7 +111,7 @@ function showArtist(row: Element, track: Track): void {
   const name = part(row, 'track-artist');
   showName(name, track.artist, 'unknown artist');
   const isLink = name?.classList.toggle('artist-link', hasArtist(track));
-  if (isLink) name?.setAttribute('title', 'view artist profile');
+  if (isLink) name?.setAttribute('title', T('view artist profile'));
   else name?.removeAttribute('title');
 }
 
@@ -180,7 +181,7 @@ function buttonsOf({ isInPlaylist, isOwnFile }: RowKind): HTMLElement[] {
 
 function button(className: string, title: string, iconName: string): HTMLElement {
   const element = make('button', `track-btn ${className}`, icon(iconName));
-  element.title = title;
+  element.title = T(title);
   return element;
 }
 

@@ -6,7 +6,7 @@ import { updateQueueBadge } from '../../player/queue/queue-badge';
 import { playTrack } from '../../player/start';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
-import { Tm } from '../../shell/words';
+import { Tm, translateIfKnown } from '../../shell/words';
 import { isBlocked } from '../blocks/blocks';
 import { isFavorite } from '../favorites/favorites';
 import { computeTasteProfile, newSongs, recommendForWave } from './recommendations';
@@ -35,7 +35,9 @@ export async function playWave(): Promise<void> {
   const chosen = wave.focusedIndex ? wave.tracks[wave.focusedIndex] : undefined;
   const songs = state.isHotPicks ? wave.tracks : notLikedSince(wave.tracks, chosen);
   playAsWave(songs, chosen ? songs.indexOf(chosen) : 0);
-  showToast(state.hotPicksTitle ? Tm('Playing {0}', [state.hotPicksTitle]) : Tm('Playing My Wave'));
+  showToast(
+    state.hotPicksTitle ? Tm('Playing {0}', [translateIfKnown(state.hotPicksTitle)]) : Tm('Playing My Wave'),
+  );
 }
 
 /** The cover that the listener brought to the middle plays in any case. */

@@ -2,6 +2,7 @@
 
 import { api } from '../../shell/api';
 import { state } from '../../shell/state';
+import { translateIfKnown } from '../../shell/words';
 import { reloadLyrics } from '../load';
 import { type SongName, songName } from '../song-query';
 
@@ -17,7 +18,7 @@ export async function saveOwnLyrics(song: SongName, lyrics: string): Promise<str
     if (!answer.success) throw new Error(answer.error || 'Save failed');
   } catch (error) {
     console.warn('Failed to save lyrics:', error);
-    return error instanceof Error ? error.message : String(error);
+    return translateIfKnown(error instanceof Error ? error.message : String(error));
   }
   if (isCurrentSong(song)) reloadLyrics();
   return null;

@@ -5,6 +5,7 @@ import { byId } from '../../shell/elements';
 import type { LyricLine } from '../../shell/records';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
+import { T } from '../../shell/words';
 import { type Sung, sungAt } from '../line-times';
 import { isWordMode } from '../preferences';
 import { getLyricTargetScroll } from './scroll';
@@ -24,7 +25,7 @@ export function miniLyricsShown(): boolean {
 export function renderMiniLyrics(): void {
   if (!miniLyricsShown()) return;
   const lines = state.syncedLyrics.map(miniLine);
-  miniList()?.replaceChildren(...(lines.length ? lines : [make('div', 'mini-lyrics-empty', 'No lyrics')]));
+  miniList()?.replaceChildren(...(lines.length ? lines : [make('div', 'mini-lyrics-empty', T('No lyrics'))]));
   updateMiniLyricsHighlight(sungAt());
   wakeRenderLoop();
 }

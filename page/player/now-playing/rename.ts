@@ -7,7 +7,7 @@ import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
 import { showToast } from '../../shell/toasts';
-import { Tm } from '../../shell/words';
+import { T, Tm } from '../../shell/words';
 import { isSameId, setHistory } from '../queue/histories';
 import { scheduleQueueSave } from '../queue/queue-store';
 import { updateNowPlayingUI } from './now-playing';
@@ -25,7 +25,7 @@ function saveTrackName(): void {
   closeModal(el.renameTrackModal);
   const track = state.currentTrack;
   if (!track) return;
-  const title = el.inputRenameTitle?.value.trim() || 'Untitled track';
+  const title = el.inputRenameTitle?.value.trim() || T('Untitled track');
   const artist = el.inputRenameArtist?.value.trim() || 'Unknown artist';
   const isNewArtist = artist !== track.artist;
   const rename = (songs: Track[]) => {

@@ -7,7 +7,7 @@ import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
-import { Tm, type TranslatableMessage } from '../../shell/words';
+import { Tm, type TranslatableMessage, translateIfKnown } from '../../shell/words';
 import { markPaused } from '../controls/play-state';
 import { playSmooth } from '../transport';
 import { loadHls } from './hls';
@@ -96,7 +96,7 @@ async function attachStream(track: Track, signal: AbortSignal, fresh: boolean): 
       throw new StreamError('told', OFFLINE);
     }
     const words = answer && 'error' in answer && answer.error;
-    throw new StreamError('failed', words || Tm('Failed to extract audio stream'));
+    throw new StreamError('failed', words ? translateIfKnown(words) : Tm('Failed to extract audio stream'));
   }
 
   dropHls();

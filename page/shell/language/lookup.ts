@@ -4,23 +4,21 @@ import { isOwnText, openLanguage, wordsFor } from './dictionary';
 import { want } from './missing-words';
 import { fill, keepSpace, norm, numbered, translatable } from './rules';
 
-/** What code was given, in whichever language → its English. */
+/** What was shown or given to code, in whichever language → its English. */
 const handedOut = new Map<string, string>();
 
 /** A missing word is asked for. */
 export function lookup(key: string): string | undefined {
   const words = wordsFor(key);
-  if (words === undefined && translatable(key)) want(key);
+  if (words !== undefined) handedOut.set(words.replaceAll('\u00a0', ' '), key);
+  else if (translatable(key)) want(key);
   return words;
 }
 
 export function T(text: string): string {
   if (openLanguage() === 'en') return text;
-  const key = norm(text);
-  const words = lookup(key);
-  if (words === undefined) return text;
-  handedOut.set(norm(words), key);
-  return keepSpace(text, words);
+  const words = lookup(norm(text));
+  return words === undefined ? text : keepSpace(text, words);
 }
 
 export function Tf(template: string, values: readonly unknown[] = []): string {
@@ -28,6 +26,11 @@ export function Tf(template: string, values: readonly unknown[] = []): string {
   const isFew = values.length === 1 && (values[0] === 0 || values[0] === 1);
   if (isFew && wordsFor(fill(template, values))) return T(fill(template, values));
   return fill(T(template), values);
+}
+
+/** For words from elsewhere, a server's error for example: they may hold a name, so no unknown one is sent out. */
+export function translateIfKnown(text: string): string {
+  return render(sourceOf(text) ?? '') || text;
 }
 
 /** A text found on the page, whose numbers never leave the device. */
@@ -50,6 +53,6 @@ export function sourceOf(text: string): string | undefined {
   return template ? keepSpace(text, fill(template, counted.numbers)) : undefined;
 }
 
-function englishOf(key: string): string | undefined {
+export function englishOf(key: string): string | undefined {
   return isOwnText(key) ? key : handedOut.get(key);
 }

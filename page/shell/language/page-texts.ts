@@ -1,7 +1,7 @@
 /** Keeps the texts of the page in the open language: the markup's, the marked ones, and those that code wrote. */
 
 import { openLanguage } from './dictionary';
-import { render, sourceOf, Tf } from './lookup';
+import { englishOf, render, sourceOf, Tf } from './lookup';
 import {
   elementOf,
   isNeverTranslated,
@@ -14,7 +14,7 @@ import {
   visitMarked,
   visitPlaces,
 } from './places';
-import { isRtl } from './rules';
+import { isRtl, norm } from './rules';
 
 /** Longer than any text of the program that code writes without `T`. */
 const LONGEST_UNMARKED = 400;
@@ -36,7 +36,9 @@ export function capture(): void {
   for (const key of document.querySelectorAll('kbd')) visitPlaces(key, followChange);
 }
 
-export function writeLive(element: Element, template: string, values: readonly unknown[]): void {
+export function writeLive(element: Element, given: string, values: readonly unknown[]): void {
+  // Code may have read it from the page, translated already.
+  const template = openLanguage() === 'en' ? given : (englishOf(norm(given)) ?? given);
   const shown = Tf(template, values);
   element.textContent = shown;
   live.set(element, { template, values, shown });

@@ -1,6 +1,7 @@
 /** "Import from Apple Music": a playlist or an album by its link, or everything from export files. */
 
 import { byId } from '../../../shell/elements';
+import { T, Tf } from '../../../shell/words';
 import { countSongs, importedOf, importLibrary, type Library } from '../batch-import';
 import { ExportFiles } from '../dialog/export-files';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
@@ -16,7 +17,7 @@ const APPLE: NamedSource = {
   summary({ list: { tracks, hasMore }, matches }) {
     const imported = importedOf(matches.length, tracks.length);
     if (!hasMore) return imported;
-    return `${imported}. Imported the first ${tracks.length} tracks. Use Export files to import everything.`;
+    return `${imported}. ${Tf('Imported the first {0} tracks. Use Export files to import everything.', [tracks.length])}`;
   },
 };
 
@@ -45,13 +46,13 @@ export function setUpAppleImport(): void {
 
 function describe(library: Library): string {
   const [likes, playlists] = [library.likes.length, library.playlists.length];
-  if (likes && playlists) return `Found ${likes} liked songs and ${playlists} playlists`;
-  if (playlists) return `Found ${playlists} playlists (${countSongs(library)} tracks)`;
-  return likes ? `Found ${likes} liked tracks` : 'No tracks found in selected files';
+  if (likes && playlists) return Tf('Found {0} liked songs and {1} playlists', [likes, playlists]);
+  if (playlists) return Tf('Found {0} playlists ({1} tracks)', [playlists, countSongs(library)]);
+  return likes ? Tf('Found {0} liked tracks', [likes]) : T('No tracks found in selected files');
 }
 
 async function importFiles(dialog: ImportDialog, files: ExportFiles): Promise<Outcome> {
   const library = await files.wanted();
-  if (!countSongs(library)) return { failed: 'No tracks selected or found to import' };
+  if (!countSongs(library)) return { failed: T('No tracks selected or found to import') };
   return { done: await importLibrary(library, dialog.showProgress) };
 }

@@ -2,7 +2,7 @@
 
 import { icon } from '../../../shell/icons';
 import { make } from '../../../shell/widgets/make';
-import { I18N } from '../../../shell/words';
+import { I18N, translateIfKnown } from '../../../shell/words';
 import type { ImportErrorInfo } from '../import-errors';
 
 export type Tone = 'accent' | 'error' | 'muted' | 'outline';
@@ -14,10 +14,10 @@ export function partOf<Part extends HTMLElement>(parent: ParentNode, selector: s
   return part;
 }
 
-/** As it is written: status lines hold counts, names and the words of other services. */
+/** Never sent to a translator: status lines hold counts, names and the words of other services. */
 export function showStatus(line: HTMLElement | null, text: string, tone: Tone): void {
   if (!line) return;
-  line.textContent = text;
+  line.textContent = translateIfKnown(text);
   line.dataset.tone = tone;
   line.classList.toggle('hidden', !text);
 }
@@ -25,7 +25,7 @@ export function showStatus(line: HTMLElement | null, text: string, tone: Tone): 
 export function showImportError(block: HTMLElement, info: ImportErrorInfo): void {
   const [title, hint] = [make('div', 'import-error-title'), make('div', 'import-error-hint')];
   I18N.text(title, info.title);
-  I18N.text(hint, info.hint);
+  hint.textContent = translateIfKnown(info.hint);
   block.replaceChildren(
     make('div', 'import-error-icon', icon(info.icon)),
     make('div', 'import-error-content', title, hint),

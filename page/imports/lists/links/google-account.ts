@@ -5,7 +5,7 @@ import type { Track } from '../../../../shared/track';
 import { byId } from '../../../shell/elements';
 import { reportError } from '../../../shell/start/error-report';
 import { PlovikProfiles } from '../../../shell/storage/profiles';
-import { I18N } from '../../../shell/words';
+import { I18N, T, Tf, translateIfKnown } from '../../../shell/words';
 import { countSongs, type Library } from '../batch-import';
 import type { ImportDialog, Outcome } from '../dialog/import-dialog';
 import { chosenKinds, partOf, showStatus, type Tone } from '../dialog/parts';
@@ -36,29 +36,31 @@ export class GoogleAccount {
 
   async importLibrary(dialog: ImportDialog, platform: GoogleImportOptions['platform']): Promise<Outcome> {
     const kinds = chosenKinds(partOf(document, '#link-import-modal'));
-    if (!kinds.likes && !kinds.playlists) return { failed: 'Pick liked songs, playlists or both' };
+    if (!kinds.likes && !kinds.playlists) return { failed: T('Pick liked songs, playlists or both') };
     const target = this.picker.value;
     // An account without room for playlists can still have the likes.
     const [doLikes, doPlaylists] = [kinds.likes, kinds.playlists && hasRoomFor(target)];
     if (!doLikes && !doPlaylists) return {};
 
-    dialog.say('Reading your library…');
+    dialog.say(T('Reading your library…'));
     const options = { profile: PlovikProfiles.id, platform, doLikes, doPlaylists };
     const library = await window.hostAPI?.googleImportLibrary(options).catch(reportError);
-    if (!library) return { failed: "Couldn't read your library. Check your connection and try again." };
+    if (!library) return { failed: T("Couldn't read your library. Check your connection and try again.") };
     if (!library.success && library.code === 'not_logged_in') {
       this.show(false);
-      return { failed: 'Google logged SELVO out. Log in again.' };
+      return { failed: T('Google logged SELVO out. Log in again.') };
     }
     if (!library.success)
-      return { failed: `Couldn't read your library: ${library.error || 'try again later'}` };
-    if (!countSongs(library)) return { failed: 'No songs found to import' };
+      return {
+        failed: Tf("Couldn't read your library: {0}", [translateIfKnown(library.error || 'try again later')]),
+      };
+    if (!countSongs(library)) return { failed: T('No songs found to import') };
 
     const parts = [
-      doLikes && counted(mergeLikedUploads(library.likes), 'new favorite'),
+      doLikes && counted(mergeLikedUploads(library.likes), '1 new favorite', '{0} new favorites'),
       doPlaylists && addPlaylists(library, target),
-    ];
-    return { done: `Imported ${parts.filter(Boolean).join(' and ')}.` };
+    ].filter(Boolean);
+    return { done: Tf(parts.length > 1 ? 'Imported {0} and {1}.' : 'Imported {0}.', parts) };
   }
 
   private async logIn(): Promise<void> {
@@ -94,11 +96,12 @@ function addPlaylists({ playlists }: Library<Track>, target: string): string {
     list.tracks.length ? addImportedTracks(target, list, { open: false }) : 0,
   );
   const taken = results.filter((added) => added !== null);
-  return `${counted(taken.length, 'playlist')} (${taken.reduce((sum, added) => sum + added, 0)} tracks)`;
+  const songs = taken.reduce((sum, added) => sum + added, 0);
+  return `${counted(taken.length, '1 playlist', '{0} playlists')} (${counted(songs, '1 track', '{0} tracks')})`;
 }
 
-function counted(count: number, thing: string): string {
-  return `${count} ${thing}${count === 1 ? '' : 's'}`;
+function counted(count: number, one: string, several: string): string {
+  return Tf(count === 1 ? one : several, [count]);
 }
 
 function say(text: string, tone: Tone): void {

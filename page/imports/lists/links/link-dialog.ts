@@ -7,7 +7,7 @@ import { importSharedPlaylist } from '../../../library/sharing/open-link';
 import { PlovikShare } from '../../../library/sharing/plovik-share';
 import { byId } from '../../../shell/elements';
 import { showToast } from '../../../shell/toasts';
-import { I18N, T } from '../../../shell/words';
+import { I18N, T, Tf } from '../../../shell/words';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
 import { importLink, importNamedLink, type LinkReader, type NamedSource } from '../link-import';
 import { addImportedTracks } from '../saving';
@@ -38,12 +38,13 @@ const YANDEX: NamedSource = {
   defaultName: 'Yandex Music playlist',
   summary({ list, matches, added }) {
     const missing = list.tracks.length - matches.length;
-    return `Imported ${added} tracks.${missing ? ` ${missing} not found on YouTube.` : ''}${unreadNote(list)}`;
+    const missingNote = missing ? ` ${Tf('{0} not found on YouTube.', [missing])}` : '';
+    return `${Tf('Imported {0} tracks', [added])}.${missingNote}${unreadNote(list)}`;
   },
 };
 
 function unreadNote({ unread }: ImportedList<unknown>): string {
-  return unread ? ` ${unread} could not be read.` : '';
+  return unread ? ` ${Tf('{0} could not be read.', [unread])}` : '';
 }
 
 export function setUpLinkImport(): void {
@@ -100,7 +101,10 @@ async function importAnyLink(dialog: ImportDialog, platform: LinkPlatform): Prom
   return importLink<Track>(dialog, PLAYABLE, (list, target) => {
     const added = addImportedTracks(target, list);
     if (added !== null) {
-      showToast(`Imported ${added} tracks${list.unread ? '.' : ''}${unreadNote(list)}`, 'success');
+      showToast(
+        `${Tf('Imported {0} tracks', [added])}${list.unread ? '.' : ''}${unreadNote(list)}`,
+        'success',
+      );
       dialog.close();
     }
     return {};

@@ -3,6 +3,7 @@
 import { api } from '../../../shell/api';
 import { byId } from '../../../shell/elements';
 import { reportError } from '../../../shell/start/error-report';
+import { T, Tf } from '../../../shell/words';
 import { countSongs, importLibrary, type Library } from '../batch-import';
 import { ExportFiles } from '../dialog/export-files';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
@@ -23,9 +24,9 @@ const SPOTIFY: NamedSource = {
     const { errors, nomatch, commonError } = matches.failStats;
     const missing = errors + nomatch;
     const sentences = [
-      `Imported ${matches.length} tracks.`,
-      missing && `${missing} not found.`,
-      errors > missing / 2 && `Search errors: ${commonError}`,
+      `${Tf('Imported {0} tracks', [matches.length])}.`,
+      missing && Tf('{0} not found.', [missing]),
+      errors > missing / 2 && Tf('Search errors: {0}', [commonError]),
     ];
     return sentences.filter(Boolean).join(' ');
   },
@@ -66,42 +67,42 @@ async function importPlaylist(dialog: ImportDialog): Promise<Outcome> {
 
 async function importFiles(dialog: ImportDialog, pane: HTMLElement, files: ExportFiles): Promise<Outcome> {
   const kinds = chosenKinds(pane);
-  if (!kinds.likes && !kinds.playlists) return { failed: NOTHING_CHOSEN };
+  if (!kinds.likes && !kinds.playlists) return { failed: T(NOTHING_CHOSEN) };
   const { likes, playlists } = await files.wanted();
   const library = { likes: withoutRepeats(likes), playlists };
-  if (!countSongs(library)) return { failed: 'No tracks found in the selected files' };
+  if (!countSongs(library)) return { failed: T('No tracks found in the selected files') };
   return runSpotifyImport(dialog, library);
 }
 
 async function importAccount(dialog: ImportDialog, pane: HTMLElement): Promise<Outcome> {
   const { likes, playlists } = chosenKinds(pane);
-  if (!likes && !playlists) return { failed: NOTHING_CHOSEN };
-  dialog.say('Fetching Spotify library...');
+  if (!likes && !playlists) return { failed: T(NOTHING_CHOSEN) };
+  dialog.say(T('Fetching Spotify library...'));
   const query = { likes: likes ? '1' : '0', playlists: playlists ? '1' : '0' } as const;
   const library = await api('GET /api/spotify-library', { query }).catch(() => null);
-  if (!library?.success) return { failed: library?.error || 'Failed to fetch Spotify library' };
+  if (!library?.success) return { failed: library?.error || T('Failed to fetch Spotify library') };
 
   const skipped = library.skippedPlaylists.map(({ name, error }) => `${name}: ${error}`);
   if (!countSongs(library)) {
-    if (library.partial) return { failed: `No available tracks to import. ${skipped.join('; ')}` };
-    return { failed: 'No tracks found in your Spotify library' };
+    if (library.partial) return { failed: Tf('No available tracks to import. {0}', [skipped.join('; ')]) };
+    return { failed: T('No tracks found in your Spotify library') };
   }
-  if (library.partial && !agreesToSkip(skipped)) return { note: 'Partial import cancelled' };
+  if (library.partial && !agreesToSkip(skipped)) return { note: T('Partial import cancelled') };
   return runSpotifyImport(dialog, library, skipped.length);
 }
 
 function agreesToSkip(skipped: readonly string[]): boolean {
   const lines = [
-    `${skipped.length} Spotify playlist(s) could not be read:`,
+    Tf('{0} Spotify playlist(s) could not be read:', [skipped.length]),
     ...skipped.map((playlist) => `• ${playlist}`),
     '',
-    'Import the available tracks only?',
+    T('Import the available tracks only?'),
   ];
   return window.confirm(lines.join('\n'));
 }
 
 async function runSpotifyImport(dialog: ImportDialog, library: Library, unavailable = 0): Promise<Outcome> {
   const total = countSongs(library);
-  dialog.say(total > LONG_IMPORT ? `This will take a while (${total} tracks)` : '');
+  dialog.say(total > LONG_IMPORT ? Tf('This will take a while ({0} tracks)', [total]) : '');
   return { done: await importLibrary(library, dialog.showProgress, unavailable) };
 }

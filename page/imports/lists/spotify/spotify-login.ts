@@ -3,6 +3,7 @@
 import { SPOTIFY_CLIENT_ID } from '../../../../shared/imports';
 import { api, apiUrl } from '../../../shell/api';
 import { byId } from '../../../shell/elements';
+import { Tf, translateIfKnown } from '../../../shell/words';
 import { showStatus, type Tone } from '../dialog/parts';
 
 const CLIENT_ID_KEY = 'plovik_spotify_client_id';
@@ -80,7 +81,7 @@ export class SpotifyLogin {
 
   private show({ connected, error }: { connected: boolean; error: string }): void {
     this.isConnected = connected;
-    if (connected) say(error ? `Connected · ${error}` : 'Connected', 'accent');
+    if (connected) say(error ? Tf('Connected · {0}', [translateIfKnown(error)]) : 'Connected', 'accent');
     else say(error || 'Not connected', error ? 'error' : 'outline');
     this.onChange();
   }

@@ -8,6 +8,7 @@ import { byId } from '../../../shell/elements';
 import { state } from '../../../shell/state';
 import { make } from '../../../shell/widgets/make';
 import { showName } from '../../../shell/widgets/show-name';
+import { translateIfKnown } from '../../../shell/words';
 import { wave } from '../../wave/wave-list';
 import { playAsWave } from '../../wave/wave-queue';
 import { largeCover, playBadge } from '../home-card';
@@ -31,7 +32,11 @@ export function renderHomeCarousel(): void {
   if (!hero || !mode) return;
   const songs = mode === 'wave' ? wave.tracks : recentSongs(RECENT_SONGS, getTrackCanonicalId);
   hero.dataset.mode = mode;
-  showName(byId('home-hero-label'), mode === 'wave' ? state.hotPicksTitle : '', MODE_NAMES[mode]);
+  showName(
+    byId('home-hero-label'),
+    mode === 'wave' ? translateIfKnown(state.hotPicksTitle) : '',
+    MODE_NAMES[mode],
+  );
   updateHomeDots(mode);
 
   const isSame = songs.length === shown.songs.length && songs.every((song, at) => song === shown.songs[at]);
@@ -48,6 +53,7 @@ export function renderHomeCarousel(): void {
 
 function buildHomeCard(song: Track): HTMLElement {
   const card = make('div', 'vibe-card', make('span', 'sp-card-art', largeCover(song)), playBadge());
+  card.dataset.noI18n = '';
   card.setAttribute('aria-label', [song.title, song.artist].filter(Boolean).join(', '));
   return card;
 }

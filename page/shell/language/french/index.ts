@@ -24,10 +24,21 @@
 import { account } from './account';
 import { backups } from './backups';
 import { commands } from './commands';
+import { downloads } from './downloads';
 import { encore } from './encore';
 import { everyday } from './everyday';
+import { frame } from './frame';
+import { home } from './home';
+import { imports } from './imports';
+import { lastfm } from './lastfm';
+import { library } from './library';
 import { link } from './link';
+import { look } from './look';
+import { lyrics } from './lyrics';
+import { player } from './player';
+import { playlists } from './playlists';
 import { profiles } from './profiles';
+import { settings } from './settings';
 import { sync } from './sync';
 import { universes } from './universes';
 
@@ -35,10 +46,21 @@ export const PLOVIK_FR_SEED: readonly Readonly<Record<string, string>>[] = [
   account,
   backups,
   commands,
+  downloads,
   encore,
   everyday,
+  frame,
+  home,
+  imports,
+  lastfm,
+  library,
   link,
+  look,
+  lyrics,
+  player,
+  playlists,
   profiles,
+  settings,
   sync,
   universes,
 ];
