@@ -9,6 +9,7 @@ import { setUpAccount } from './accounts/account/set-up';
 import { SelvoAudience, setUpAudience } from './accounts/audience/set-up';
 import { setUpBackups } from './accounts/backups/set-up';
 import { setUpEncore } from './accounts/encore/set-up';
+import { setUpLinking } from './accounts/link/set-up';
 import { setUpLastfm } from './accounts/lastfm/set-up';
 import { setUpVip, startVip } from './accounts/vip/set-up';
 import { createCore, searchMusic } from './commands/core';
@@ -108,6 +109,7 @@ async function start(): Promise<void> {
     setUpStorage,
     setUpDiagnostics,
     setUpLastfm,
+    setUpLinking,
     setUpAccount,
     setUpVip,
     setUpBackups,

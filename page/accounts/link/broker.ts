@@ -42,7 +42,7 @@ class BrokerLine implements Line {
       if (type === 'peer-unavailable') {
         // The library names the address only in its sentence.
         this.dialling.get(message.split(' ').at(-1) ?? '')?.abort(new LinkFailure('absent'));
-      } else if (type === 'webrtc') console.warn('A connection to a device went wrong:', message);
+      } else if (type === 'webrtc') console.warn('[link] A connection to a device went wrong:', message);
       else this.leave(new LinkFailure('offline', `${type}, ${message}`));
     });
   }
@@ -81,7 +81,7 @@ class BrokerLine implements Line {
     try {
       this.calls.put({ from: connection.peer, wire: await this.wireOf(connection, new AbortController()) });
     } catch (error) {
-      console.info('A call from a device did not get through:', String(error));
+      console.info('[link] A call from a device did not get through:', String(error));
     }
   }
 

@@ -2,12 +2,11 @@
 
 import { isRecord, safeJson } from '../../shell/base';
 import { emit } from '../../shell/events';
+import type { Device } from '../account/device';
 
 const GROUP_KEY = 'plovik_sync_group';
 
-export interface Member {
-  id: string;
-  name: string;
+export interface Member extends Device {
   /** Where it is found at the broker. */
   address: string;
   /** The key that only the two devices know, sealed by the host. */
@@ -43,9 +42,9 @@ export function addMember(address: string, member: Member): boolean {
   return linkedDevices().some(({ key }) => key === member.key);
 }
 
-export function noteSeen(id: string, name?: string): void {
+export function noteSeen({ id, name }: Device): void {
   changeMembers((members) =>
-    members.map((one) => (one.id === id ? { ...one, name: name ?? one.name, seen: Date.now() } : one)),
+    members.map((one) => (one.id === id ? { ...one, name, seen: Date.now() } : one)),
   );
 }
 

@@ -9,6 +9,8 @@ export type Reason =
   | 'closed'
   /** The other side doesn't hold the key, or doesn't keep to the rules. */
   | 'unproven'
+  /** The person said no: in front of this device, or of the other. */
+  | 'declined'
   | 'refused'
   /** The link could not be stored. */
   | 'not-kept'

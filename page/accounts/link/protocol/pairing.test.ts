@@ -67,17 +67,17 @@ describe('linking with a code', () => {
   });
 
   const no = async () => false;
-  test.each<[string, Partial<Party>, Partial<Party>, string]>([
-    ['the inviter says no', { confirm: no }, {}, 'refused'],
-    ['the joiner says no', {}, { confirm: no }, 'refused'],
-    ['one says no while the other hesitates', { confirm: undecided }, { confirm: no }, 'refused'],
-    ['the inviter has no room', { keep: no }, {}, 'not-kept'],
-    ['the joiner has no room', {}, { keep: no }, 'not-kept'],
-  ])('neither is linked when %s', async (_, inviter, joiner, reason) => {
+  test.each<[string, Partial<Party>, Partial<Party>, string[]]>([
+    ['the inviter says no', { confirm: no }, {}, ['declined', 'refused']],
+    ['the joiner says no', {}, { confirm: no }, ['refused', 'declined']],
+    ['one says no while the other hesitates', { confirm: undecided }, { confirm: no }, ['refused', 'declined']],
+    ['the inviter has no room', { keep: no }, {}, ['not-kept', 'not-kept']],
+    ['the joiner has no room', {}, { keep: no }, ['not-kept', 'not-kept']],
+  ])('neither is linked when %s', async (_, inviter, joiner, reasons) => {
     const broker = pretendBroker();
     const [desk, laptop] = [person('desk', broker, inviter), person('laptop', broker, joiner)];
     const { result } = await showCode(desk);
-    expect([await outcome(join(secret, laptop)), await result]).toEqual([reason, reason]);
+    expect(await Promise.all([result, outcome(join(secret, laptop))])).toEqual(reasons);
     expect([...desk.links, ...laptop.links]).toEqual([]);
     expect(await outcome(join(secret, person('late', broker)))).toBe('absent');
   });

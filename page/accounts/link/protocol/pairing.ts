@@ -67,7 +67,7 @@ async function firstToProve(secret: Bytes, party: Party, onWaiting: () => void):
       try {
         return await shakeHands(wire, 'answerer', secret, party.device);
       } catch (error) {
-        console.warn('A device could not prove that it has the code:', String(error));
+        console.warn('[link] A device could not prove that it has the code:', String(error));
       }
     }
     throw new LinkFailure('too-many-tries');
@@ -91,10 +91,10 @@ async function pair({ channel, other, digits }: Proven, side: Side, party: Party
 async function bothConfirm(channel: Channel, question: Promise<boolean>): Promise<void> {
   const own = question.then(async (yes) => {
     await channel.send({ type: 'answer', yes });
-    if (!yes) throw new LinkFailure('refused', 'here');
+    if (!yes) throw new LinkFailure('declined');
   });
   const theirs = channel.expect('answer').then(async ({ yes }) => {
-    if (yes !== true) throw new LinkFailure('refused', 'there');
+    if (yes !== true) throw new LinkFailure('refused');
     await Promise.race([own, channel.wire.untilEnded()]);
   });
   await Promise.all([own, theirs]);

@@ -1,0 +1,46 @@
+/** Linked devices. A profile that has none loads nothing of this before Settings is shown. */
+
+import { on } from '../../shell/events';
+import { switchView, whenShown } from '../../shell/layout/views';
+import { askForSettings } from '../../shell/settings/settings-frame';
+import { askToConfirm } from '../../shell/widgets/confirm';
+import { Tm } from '../../shell/words';
+import { codeInLink } from './code';
+import { isLinked } from './group';
+import { untilStopped } from './links';
+import { drawLinkedDevices } from './rows';
+
+/** The run of the links, from a start or a resumption to `stopLinks`, that has its connections. */
+let served: AbortSignal | undefined;
+let isAsking = false;
+
+export function setUpLinking(): void {
+  on('plovik:ready', () => void connectIfLinked());
+  on('plovik:links', () => void connectIfLinked());
+  on('plovik:deeplink', (link) => void handleLink(link));
+  whenShown('settings', drawLinkedDevices);
+}
+
+async function connectIfLinked(): Promise<void> {
+  const signal = untilStopped();
+  if (signal === served || !isLinked()) return;
+  served = signal;
+  (await import('./stay-connected')).stayConnected(signal);
+}
+
+/** Any web page can open such a link, so nothing is dialled before the person has agreed. */
+async function handleLink(link: string): Promise<void> {
+  const code = codeInLink(link);
+  if (!code || isAsking) return;
+  isAsking = true;
+  const agrees = await askToConfirm({
+    title: Tm('Link with another device?'),
+    text: [Tm('Go on only if one of your own devices is showing the code {0} right now.', [code])],
+    yes: Tm('Continue'),
+  });
+  isAsking = false;
+  if (!agrees) return;
+  askForSettings('sync');
+  switchView('settings');
+  (await import('./linking')).enterCode(code);
+}
