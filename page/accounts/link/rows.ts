@@ -1,53 +1,68 @@
 /** The group of the linked devices in Settings, Compte. */
 
 import { on } from '../../shell/events';
+import { pillButton, settingGroup, settingRow } from '../../shell/settings/rows';
 import { sealLasts, unseal } from '../../shell/storage/sealed';
 import { askToConfirm } from '../../shell/widgets/confirm';
-import { make } from '../../shell/widgets/make';
-import { worded } from '../../shell/widgets/worded';
 import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { comptePlace } from '../account/places';
 import { endLink, linkedDevices, type Member } from './group';
 import { linkStatus } from './links';
 
-const rows = new Map<string, { row: HTMLElement; name: HTMLElement; hint: HTMLElement }>();
-let group: HTMLElement | undefined;
+const rows = new Map<string, HTMLElement>();
 
 export function drawLinkedDevices(): void {
-  if (group) return;
-  const actions = make(
-    'div',
-    'setting-controls',
-    button('btn-link-enter', Tm('Enter a code'), async () => (await import('./linking')).enterCode()),
-    button('btn-link-show', Tm('Show a code'), async () => (await import('./linking')).showCode()),
+  const place = comptePlace('link');
+  if (place.hasChildNodes()) return;
+  const show = pillButton(
+    Tm('Show a code'),
+    () => void import('./linking').then(({ showCode }) => showCode()),
   );
-  const hint = Tm('Library, look and history go from one device to the other while both are on. No account needed.');
-  const text = rowText(worded(make('div'), Tm('Link a device')), worded(make('div'), hint));
-  group = make('div', 'm3-group', make('div', 'setting-item link-actions', text, actions));
-  group.id = 'linked-devices';
-  comptePlace('link').append(worded(make('h3', 'settings-group-title'), Tm('Linked devices')), group);
-  drawMembers();
-  on('plovik:links', drawMembers);
-  on('plovik:i18n', drawMembers);
+  const actions = settingRow(
+    Tm('Link a device'),
+    Tm('Library, look and history go from one device to the other while both are on. No account needed.'),
+    pillButton(Tm('Enter a code'), () => void import('./linking').then(({ enterCode }) => enterCode())),
+    show,
+  );
+  actions.classList.add('link-actions');
+  place.append(...settingGroup(Tm('Linked devices'), actions));
+  const draw = () => drawMembers(actions, show);
+  draw();
+  on('plovik:links', draw);
+  on('plovik:i18n', draw);
 }
 
-/** Rows stay as long as their device does, so that the focus does too. */
-function drawMembers(): void {
+/** A row stays as long as its device does, so that the focus does too; then `heir` gets it. */
+function drawMembers(actions: HTMLElement, heir: HTMLElement): void {
   const members = linkedDevices();
-  for (const [id, { row }] of rows) {
+  for (const [id, row] of rows) {
     if (members.some((member) => member.id === id)) continue;
-    if (row.contains(document.activeElement)) document.getElementById('btn-link-show')?.focus();
+    if (row.matches(':focus-within')) heir.focus();
     row.remove();
     rows.delete(id);
   }
-  for (const member of members) void drawMember(member);
+  for (const member of members) {
+    const row = rows.get(member.id) ?? newRow(member);
+    if (!row.isConnected) actions.parentElement?.append(row);
+    rows.set(member.id, row);
+    void showStanding(row, member);
+  }
 }
 
-async function drawMember(member: Member): Promise<void> {
-  const { row, name, hint } = rows.get(member.id) ?? addRow(member.id);
+function newRow(member: Member): HTMLElement {
+  const remove = pillButton(Tm('Remove'), () => void removeDevice(member));
+  const row = settingRow(member.name, standingOf(member, false), remove);
+  row.classList.add('linked-device');
+  const name = `linked-device-${member.id}`;
+  row.querySelector('.setting-name')?.setAttribute('id', name);
+  remove.setAttribute('aria-describedby', name);
+  return row;
+}
+
+async function showStanding(row: HTMLElement, member: Member): Promise<void> {
+  const hint = row.querySelector('.setting-hint');
   const isConnected = linkStatus().connected.includes(member.id);
   row.classList.toggle('connected', isConnected);
-  name.textContent = member.name;
   I18N.text(hint, standingOf(member, isConnected));
   if (!isConnected && !(await unseal(member.key))) {
     I18N.text(hint, Tm('This computer has lost the key to this link. Link the device again.'));
@@ -55,41 +70,22 @@ async function drawMember(member: Member): Promise<void> {
 }
 
 function standingOf({ key, seen }: Member, isConnected: boolean): TranslatableMessage {
-  if (!sealLasts(key)) return Tm('Linked until SELVO quits: this computer has no keychain to keep the key in');
+  if (!sealLasts(key))
+    return Tm('Linked until SELVO quits: this computer has no keychain to keep the key in');
   if (isConnected) return Tm('Connected now');
   const when = new Date(seen).toLocaleString(I18N.lang, { dateStyle: 'medium', timeStyle: 'short' });
   return Tm('Last connected: {0}', [when]);
 }
 
-function addRow(id: string) {
-  const [name, hint] = [worded(make('div'), ''), worded(make('div'), '')];
-  name.id = `linked-device-${id}`;
-  const remove = button('', Tm('Remove'), () => removeDevice(id, name.textContent));
-  remove.setAttribute('aria-describedby', name.id);
-  const parts = { row: make('div', 'setting-item linked-device', rowText(name, hint), remove), name, hint };
-  group?.append(parts.row);
-  rows.set(id, parts);
-  return parts;
-}
-
-async function removeDevice(id: string, name: string): Promise<void> {
+async function removeDevice({ id, name }: Member): Promise<void> {
   const agrees = await askToConfirm({
     title: Tm('Remove {0}?', [name]),
-    text: [Tm('The two devices stop exchanging changes, and its plays leave your Encore. Both keep their library.')],
+    text: [
+      Tm(
+        'The two devices stop exchanging changes, and its plays leave your Encore. Both keep their library.',
+      ),
+    ],
     yes: Tm('Remove'),
   });
   if (agrees) endLink(id);
-}
-
-function rowText(name: HTMLElement, hint: HTMLElement): HTMLElement {
-  name.className = 'setting-name';
-  hint.className = 'setting-hint';
-  return make('div', 'setting-text', name, hint);
-}
-
-function button(id: string, label: TranslatableMessage, press: () => Promise<void>): HTMLElement {
-  const element = worded(make('button', 'btn-outline-pill'), label);
-  if (id) element.id = id;
-  element.addEventListener('click', () => void press());
-  return element;
 }

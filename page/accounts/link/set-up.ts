@@ -1,8 +1,8 @@
 /** Linked devices. A profile that has none loads nothing of this before Settings is shown. */
 
 import { on } from '../../shell/events';
-import { switchView, whenShown } from '../../shell/layout/views';
-import { askForSettings } from '../../shell/settings/settings-frame';
+import { whenShown } from '../../shell/layout/views';
+import { openSettings } from '../../shell/settings/settings-frame';
 import { askToConfirm } from '../../shell/widgets/confirm';
 import { Tm } from '../../shell/words';
 import { codeInLink } from './code';
@@ -40,7 +40,6 @@ async function handleLink(link: string): Promise<void> {
   });
   isAsking = false;
   if (!agrees) return;
-  askForSettings('sync');
-  switchView('settings');
+  openSettings('sync');
   (await import('./linking')).enterCode(code);
 }

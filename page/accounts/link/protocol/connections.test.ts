@@ -101,14 +101,16 @@ test('a removed device is told so and gets nothing more, and nobody stays at the
   await expect(line.dial('at-b')).rejects.toThrow('absent');
 });
 
-const backToTheCaller = (broker: OpenLine): OpenLine => async (address, signal) => {
-  const line = await broker(address, signal);
-  return {
-    ...line,
-    dial: () => line.dial(address),
-    nextCall: async () => ({ ...(await line.nextCall()), from: address === 'at-a' ? 'at-b' : 'at-a' }),
+const backToTheCaller =
+  (broker: OpenLine): OpenLine =>
+  async (address, signal) => {
+    const line = await broker(address, signal);
+    return {
+      ...line,
+      dial: () => line.dial(address),
+      nextCall: async () => ({ ...(await line.nextCall()), from: address === 'at-a' ? 'at-b' : 'at-a' }),
+    };
   };
-};
 
 test.each<[string, OpenLine, string]>([
   ['it was removed while it was away', pretendBroker(), 'c'],

@@ -70,7 +70,12 @@ describe('linking with a code', () => {
   test.each<[string, Partial<Party>, Partial<Party>, string[]]>([
     ['the inviter says no', { confirm: no }, {}, ['declined', 'refused']],
     ['the joiner says no', {}, { confirm: no }, ['refused', 'declined']],
-    ['one says no while the other hesitates', { confirm: undecided }, { confirm: no }, ['refused', 'declined']],
+    [
+      'one says no while the other hesitates',
+      { confirm: undecided },
+      { confirm: no },
+      ['refused', 'declined'],
+    ],
     ['the inviter has no room', { keep: no }, {}, ['not-kept', 'not-kept']],
     ['the joiner has no room', {}, { keep: no }, ['not-kept', 'not-kept']],
   ])('neither is linked when %s', async (_, inviter, joiner, reasons) => {

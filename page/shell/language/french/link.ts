@@ -31,10 +31,12 @@ export const link = {
     'Un code compte 8 lettres et chiffres, et jamais de I, O, 0 ou 1.',
   'Looking for the other device…': 'Recherche de l’autre appareil…',
   'Link with {0}?': 'Associer {0} ?',
-  'Check that the other device shows the same digits.': 'Vérifie que l’autre appareil affiche les mêmes chiffres.',
+  'Check that the other device shows the same digits.':
+    'Vérifie que l’autre appareil affiche les mêmes chiffres.',
   'Your two libraries will be merged, and will follow each other from then on.':
     'Tes deux bibliothèques seront réunies, puis resteront synchronisées.',
   'Now confirm on the other device.': 'Confirme maintenant sur l’autre appareil.',
+  Continue: 'Continuer',
   Decline: 'Refuser',
   'Same digits, link': 'Mêmes chiffres, associer',
   'Linked with {0}': 'Associé à {0}',
