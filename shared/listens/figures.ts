@@ -21,8 +21,7 @@ export interface RankedSong extends Heard {
 
 export interface RankedArtist extends Heard {
   name: string;
-  thumb: string;
-  /** Their best-ranked song. */
+  /** Their best-ranked song, whose cover stands for them. */
   best: RankedSong;
 }
 
@@ -37,6 +36,9 @@ export interface EncoreStats {
   /** Active days, and their longest run. */
   days: number;
   streak: number;
+  /** The same as dates, oldest first, without the folded ones. */
+  activeDates: string[];
+  streakDates: string[];
 }
 
 const DAY_MS = 86_400_000;
@@ -50,6 +52,7 @@ export function figuresOf(sources: readonly ListenDb[], period: Period, today: D
   const heard = heardIn(buckets);
   const songs = rankSongs(heard, sources);
   const active = [...new Set(days.filter(([, day]) => isActiveDay(day)).map(([date]) => date))].sort();
+  const streakDates = longestRun(active);
   const seconds = sum([...heard.values(), ...folded].map(({ secs }) => secs));
   return {
     period,
@@ -60,7 +63,9 @@ export function figuresOf(sources: readonly ListenDb[], period: Period, today: D
     hours: buckets.reduce((hours, { h }) => addHours(hours, h), emptyDay().h),
     // The same dates may be folded on several devices.
     days: active.length + Math.max(0, ...folded.map((old) => old.days)),
-    streak: longestRun(active),
+    streak: streakDates.length,
+    activeDates: active,
+    streakDates,
   };
 }
 
@@ -109,7 +114,7 @@ function rankArtists(songs: readonly RankedSong[]): RankedArtist[] {
     const name = song.artist.split(GUEST)[0]?.trim() || song.artist.trim();
     if (!name) continue;
     const key = name.toLowerCase();
-    const artist = artists.get(key) ?? { name, plays: 0, secs: 0, thumb: song.raw.th, best: song };
+    const artist = artists.get(key) ?? { name, plays: 0, secs: 0, best: song };
     artist.plays += song.plays;
     artist.secs += song.secs;
     artists.set(key, artist);
@@ -117,13 +122,14 @@ function rankArtists(songs: readonly RankedSong[]): RankedArtist[] {
   return [...artists.values()].sort((a, b) => b.plays - a.plays);
 }
 
-function longestRun(dates: readonly string[]): number {
-  let longest = 0;
-  let run = 0;
-  for (const [index, date] of dates.entries()) {
+function longestRun(dates: readonly string[]): string[] {
+  let longest: string[] = [];
+  let run: string[] = [];
+  for (const date of dates) {
     // A bare date is read as UTC, where every day has 24 hours.
-    run = Date.parse(date) - Date.parse(dates[index - 1] ?? '') === DAY_MS ? run + 1 : 1;
-    longest = Math.max(longest, run);
+    if (Date.parse(date) - Date.parse(run.at(-1) ?? '') !== DAY_MS) run = [];
+    run.push(date);
+    if (run.length >= longest.length) longest = run;
   }
   return longest;
 }

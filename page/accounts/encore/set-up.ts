@@ -1,9 +1,12 @@
 import { LISTENS_KEY } from '../../../shared/listens/listen-db';
+import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
 import { whenStorageIsFull } from '../../shell/storage/storage-guard';
+import { drawCardSoon } from './card';
 import { countListens } from './listening';
+import { openEncore } from './open';
 import { refresh, saveListens } from './statistics';
 import { compact, forgetLoaded, importHistory } from './store';
 
@@ -23,4 +26,9 @@ export function setUpEncore(): void {
   countListens();
   on('plovik:window-hidden', saveListens);
   window.addEventListener('pagehide', saveListens);
+
+  drawCardSoon();
+  for (const change of ['plovik:listens', 'plovik:i18n', 'plovik:song-art'] as const)
+    on(change, drawCardSoon);
+  byId('btn-open-encore')?.addEventListener('click', () => openEncore());
 }

@@ -1,0 +1,25 @@
+/** What kind of listener the hours of the day make of somebody. */
+
+import { T } from '../../../shell/words';
+
+export interface Persona {
+  name: string;
+  text: string;
+  hours: readonly number[];
+}
+
+/** The first of them wins a tie. */
+export function persona(playsByHour: readonly number[]): Persona {
+  const personas: Persona[] = [
+    { name: T('Night owl'), text: T('Most of your listening happens after 10pm.'), hours: span(22, 7) },
+    { name: T('Early bird'), text: T('You start the day with music.'), hours: span(5, 5) },
+    { name: T('Daytime regular'), text: T('Music keeps your days moving.'), hours: span(10, 8) },
+    { name: T('Evening wind-down'), text: T('Your evenings have a soundtrack.'), hours: span(18, 4) },
+  ];
+  const plays = ({ hours }: Persona) => hours.reduce((sum, hour) => sum + (playsByHour[hour] ?? 0), 0);
+  return personas.reduce((best, next) => (plays(next) > plays(best) ? next : best));
+}
+
+function span(from: number, length: number): number[] {
+  return Array.from({ length }, (_, index) => (from + index) % 24);
+}

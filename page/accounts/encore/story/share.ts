@@ -1,0 +1,29 @@
+import type { EncoreStats } from '../../../../shared/listens/figures';
+import { copyText } from '../../../shell/clipboard';
+import { showToast } from '../../../shell/toasts';
+import { T, Tf, Tm } from '../../../shell/words';
+import { grouped, periodLabel } from '../wording';
+
+/** Through the system's share sheet where there is one, else the clipboard. */
+export async function shareEncore({ period, minutes, songs }: EncoreStats): Promise<void> {
+  const text = [
+    Tf('My SELVO Encore ({0})', [periodLabel(period)]),
+    Tf('{0} minutes of music', [grouped(minutes)]),
+    ...songs.slice(0, 5).map(({ title, artist }, index) => `${index + 1}. ${title} - ${artist}`),
+    '',
+    T('SELVO: free music app, no ads, no login.'),
+  ].join('\n');
+  if (await offerToSystem(text)) return;
+  if (await copyText(text)) showToast(Tm('Copied your Encore'));
+}
+
+/** A cancelled sheet has settled it too. */
+async function offerToSystem(text: string): Promise<boolean> {
+  if (!navigator.share) return false;
+  try {
+    await navigator.share({ title: T('My SELVO Encore'), text });
+    return true;
+  } catch (error) {
+    return error instanceof DOMException && error.name === 'AbortError';
+  }
+}
