@@ -64,7 +64,7 @@ export function isTextInput(target: EventTarget | null): boolean {
 function spaceOnKeyboardControl(target: EventTarget | null): boolean {
   if (!(target instanceof Element) || !target.closest(PRESSED_BY_SPACE)) return false;
   if (isTabbing || isSyncMode()) return isTabbing;
-  return target.closest('[role="menu"], [role="listbox"], .modal-backdrop:not(.hidden)') !== null;
+  return target.closest('[role="menu"], [role="listbox"], .encore, .modal-backdrop:not(.hidden)') !== null;
 }
 
 function handleKey(event: KeyboardEvent): void {

@@ -2,6 +2,7 @@
 
 import { SELVO_CONFIG } from '../../../shared/config';
 import { emit } from '../../shell/events';
+import { accountToken } from '../account/client';
 import { firstBatch, postBatch } from './batches';
 import { installId } from './ids';
 import { dropSent, isMeasuring, isOptedOut, queued } from './queue';
@@ -35,7 +36,7 @@ export async function flush(): Promise<void> {
   if (isSending || !navigator.onLine || !isMeasuring()) return;
   isSending = true;
   try {
-    const running = await version;
+    const [running, token] = await Promise.all([version, accountToken(SELVO_CONFIG.SERVER)]);
     const events = firstBatch(queued());
     if (!events.length || !isMeasuring()) return;
     const batch = {
@@ -45,7 +46,7 @@ export async function flush(): Promise<void> {
       wd: navigator.webdriver === true,
       events,
     };
-    if ((await postBatch('/api/audience', batch))?.ok) dropSent(events);
+    if ((await postBatch('/api/audience', batch, token))?.ok) dropSent(events);
   } finally {
     isSending = false;
   }

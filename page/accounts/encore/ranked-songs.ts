@@ -3,10 +3,13 @@
 import type { RankedSong } from '../../../shared/listens/figures';
 import type { Platform, Track } from '../../../shared/track';
 import { playTrack } from '../../player/start';
+import { needsLookup } from '../../player/stream/lookup';
 
 export function trackOf({ raw }: RankedSong): Track {
   const { id, t: title, a: artist, th: thumbnail, p, u: url, d: duration } = raw;
-  return { id, title, artist, thumbnail, platform: p as Platform, url, duration };
+  const track: Track = { id, title, artist, thumbnail, platform: p as Platform, url, duration };
+  // The History may have held a chart song from before its upload was found.
+  return needsLookup(track) ? { ...track, searchQuery: `${artist} ${title}` } : track;
 }
 
 export function playRanked(songs: readonly RankedSong[], index: number): void {

@@ -53,3 +53,15 @@ test('a full storage makes room, then loses the write and says so once a minute'
   expect(lost).toHaveLength(2);
   vi.useRealTimers();
 });
+
+test('a key that its owner made smaller stays so, and nothing counts as lost', () => {
+  Object.defineProperty(window, 'localStorage', { value: smallStorage(90), configurable: true });
+  guardStorage();
+  vi.setSystemTime(Date.now() + 3_600_000);
+  const lost = vi.fn();
+  on('plovik:storage-full', lost);
+  whenStorageIsFull(() => localStorage.setItem('days', 'folded'));
+  localStorage.setItem('days', 'd'.repeat(200));
+  expect(localStorage.getItem('days')).toBe('folded');
+  expect(lost).not.toHaveBeenCalledWith('days');
+});

@@ -2,8 +2,10 @@
 
 import type { EncoreStats, RankedSong } from '../../../../shared/listens/figures';
 import { dayKey } from '../../../../shared/listens/listen-db';
+import { getCoverDominantColors } from '../../../look/cover/dominant-colours';
 import { songCover } from '../../../shell/covers/cover-fallbacks';
 import { listThumb } from '../../../shell/covers/cover-sizes';
+import { getTrackThumbUrl } from '../../../shell/covers/covers';
 import { make } from '../../../shell/widgets/make';
 import { trackOf } from '../ranked-songs';
 
@@ -12,13 +14,17 @@ const WALLS = [6, 4, 1];
 const MAX_CALENDAR_DAYS = 371;
 
 export function sleeve(song: RankedSong, className = ''): HTMLElement {
-  const whole = (address: string) => address;
-  return make('span', `encore-sleeve ${className}`.trim(), cover(song, whole));
+  const cover = songCover(trackOf(song), '', (fullSize) => fullSize);
+  // It has to be there when its slide comes.
+  cover.loading = 'eager';
+  cover.draggable = false;
+  return make('span', `encore-sleeve ${className}`.trim(), cover);
 }
 
-/** The cover, blurred until only its colours are left. */
-export function light(song: RankedSong): HTMLElement {
-  return make('div', 'encore-light', cover(song, listThumb));
+export async function lightBy(song: RankedSong, slide: HTMLElement): Promise<void> {
+  const [first, second] = await getCoverDominantColors(listThumb(getTrackThumbUrl(trackOf(song))));
+  slide.style.setProperty('--cover-1', first);
+  slide.style.setProperty('--cover-2', second);
 }
 
 export function record(label: RankedSong): HTMLElement {
@@ -80,12 +86,4 @@ export function calendar({ period, activeDates, streakDates }: EncoreStats, toda
 export function inTurn(elements: HTMLElement[]): HTMLElement[] {
   for (const [index, element] of elements.entries()) element.style.setProperty('--turn', String(index));
   return elements;
-}
-
-function cover(song: RankedSong, sized: (address: string) => string): HTMLImageElement {
-  const image = songCover(trackOf(song), '', sized);
-  // It has to be there when its slide comes.
-  image.loading = 'eager';
-  image.draggable = false;
-  return image;
 }

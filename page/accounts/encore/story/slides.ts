@@ -6,7 +6,7 @@ import { make } from '../../../shell/widgets/make';
 import { T, Tf } from '../../../shell/words';
 import { counted, grouped, PERIODS, periodLabel, unitWord } from '../wording';
 import { persona } from './persona';
-import { calendar, hourBars, inTurn, light, oneForEachCover, record, sleeve, wall } from './pictures';
+import { calendar, hourBars, inTurn, lightBy, oneForEachCover, record, sleeve, wall } from './pictures';
 
 export interface SlideActions {
   choose(period: Period): void;
@@ -36,8 +36,9 @@ export function buildSlides(stats: EncoreStats, actions: SlideActions): HTMLElem
 }
 
 function slide(name: string, litBy: RankedSong | null, ...content: HTMLElement[]): HTMLElement {
-  const stage = make('div', 'encore-stage', ...content);
-  return make('section', `encore-slide slide-${name}`, litBy ? light(litBy) : '', stage);
+  const section = make('section', `encore-slide slide-${name}`, make('div', 'encore-stage', ...content));
+  if (litBy) void lightBy(litBy, section);
+  return section;
 }
 
 function nothingYet({ period }: EncoreStats, actions: SlideActions): HTMLElement {

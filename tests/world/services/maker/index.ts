@@ -1,10 +1,12 @@
 import type { Service } from '../../web';
 import { accountRoutes } from './accounts';
+import { audienceRoutes } from './audience';
 import { MAKER } from './known';
 import { type Routes, refuse } from './routes';
 
 const routes: Routes = {
   ...accountRoutes,
+  ...audienceRoutes,
 };
 
 /** The maker's own server. */

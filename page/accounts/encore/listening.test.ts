@@ -1,0 +1,136 @@
+// @vitest-environment happy-dom
+
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { dayKey, LISTENS_KEY } from '../../../shared/listens/listen-db';
+import type { Track } from '../../../shared/track';
+import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
+import { togglePrivateSession } from '../../shell/private-session';
+import { createState, state } from '../../shell/state';
+import { countListens } from './listening';
+import { own, saveListens } from './statistics';
+import { forgetLoaded, importHistory } from './store';
+import { persona } from './story/persona';
+
+const audio = Object.assign(new EventTarget(), { currentTime: 0, paused: false });
+const tell = (event: string) => audio.dispatchEvent(new Event(event));
+const song = (id: string, duration = 180): Track => {
+  return { id, title: id, artist: 'Nova', duration, thumbnail: '', url: '', platform: 'youtube' };
+};
+const today = () => own().days[dayKey(new Date())]?.k ?? {};
+
+function play(track: Track): void {
+  audio.currentTime = 0;
+  state.currentTrack = track;
+  emit('plovik:track', track);
+}
+
+function hear(seconds: number, step = 1): void {
+  for (let heard = 0; heard < seconds; heard += step) {
+    audio.currentTime += step;
+    tell('timeupdate');
+  }
+}
+
+beforeAll(() => {
+  vi.useFakeTimers({ now: new Date(2026, 3, 1, 12) });
+  createState();
+  Object.assign(el, { nativeAudio: audio });
+  countListens();
+});
+
+beforeEach(() => {
+  play(song('nothing'));
+  forgetLoaded();
+  localStorage.clear();
+});
+
+test.each([
+  [20, 10],
+  [180, 30],
+  [0, 30],
+])('a song of %i seconds is a play after %i', (duration, after) => {
+  play(song('a', duration));
+  hear(after - 1);
+  expect(today()).toEqual({ 'youtube:a': [0, after - 1] });
+  hear(1);
+  expect(today()).toEqual({ 'youtube:a': [1, after] });
+});
+
+test('jumps are not heard, and a song left early is a skip', () => {
+  play(song('a'));
+  hear(5);
+  hear(60, 3);
+  audio.currentTime += 2;
+  tell('seeked');
+  tell('timeupdate');
+  play(song('b'));
+  play(song('c'));
+  expect(today()).toEqual({ 'youtube:a': [0, 5, 1, 5] });
+});
+
+test('a new title keeps the listen; playing again after the end is a new one', () => {
+  play(song('a'));
+  hear(40);
+  state.currentTrack = { ...song('a'), title: 'Renamed' };
+  emit('plovik:track', state.currentTrack);
+  hear(40);
+  tell('ended');
+  audio.currentTime = 0;
+  tell('play');
+  hear(30);
+  expect([today(), own().tracks['youtube:a']?.t]).toEqual([{ 'youtube:a': [2, 110] }, 'Renamed']);
+});
+
+test('a chart song counts under the upload that was found for it', () => {
+  const charted = { ...song('dz_1'), thumbnail: 'http://127.0.0.1:1/cover?token=secret' };
+  play(charted);
+  charted.id = 'found';
+  hear(30);
+  expect(own().tracks).toEqual({ 'youtube:found': expect.objectContaining({ id: 'found', th: '' }) });
+  expect(today()).toEqual({ 'youtube:found': [1, 30] });
+});
+
+test('a private session interrupts a listen, and one begun in it is never recorded', () => {
+  play(song('a'));
+  hear(20);
+  togglePrivateSession();
+  hear(50);
+  togglePrivateSession();
+  hear(10);
+  togglePrivateSession();
+  play(song('secret'));
+  togglePrivateSession();
+  hear(60);
+  expect(today()).toEqual({ 'youtube:a': [1, 30] });
+  expect(JSON.stringify(own())).not.toContain('secret');
+});
+
+test('the storage is written five seconds after a change, and not without one', () => {
+  play(song('a'));
+  hear(15);
+  expect(localStorage.getItem(LISTENS_KEY)).toBeNull();
+  vi.advanceTimersByTime(5000);
+  expect(localStorage.getItem(LISTENS_KEY)).toContain('"youtube:a":[0,15]');
+  localStorage.setItem(LISTENS_KEY, 'restored');
+  saveListens();
+  expect(localStorage.getItem(LISTENS_KEY)).toBe('restored');
+});
+
+test('the History is taken in once, on its own days and hours', () => {
+  const history = [{ ...song('a'), playedAt: new Date(2026, 2, 5, 23).getTime() }, song('undated')];
+  importHistory(history);
+  forgetLoaded();
+  importHistory(history);
+  expect(own().days).toEqual({ '2026-03-05': { k: { 'youtube:a': [1, 0] }, h: [...Array(23).fill(0), 1] } });
+});
+
+test.each([
+  [[], 'Night owl'],
+  [[23, 7], 'Night owl'],
+  [[4, 5, 9], 'Early bird'],
+  [[10, 17, 18], 'Daytime regular'],
+  [[18, 21, 22], 'Evening wind-down'],
+])('plays at the hours %j make a "%s"', (at: number[], name) => {
+  expect(persona(Array.from({ length: 24 }, (_, hour) => Number(at.includes(hour)))).name).toBe(name);
+});
