@@ -29,3 +29,8 @@ export function counted(count: number, unit: keyof typeof UNITS, shown = String(
 export function unitWord(count: number, unit: keyof typeof UNITS): string {
   return counted(count, unit, INVISIBLE).replace(INVISIBLE, '').trim();
 }
+
+/** The verb. The mark keeps it apart from the "Start" of a trim, which is another word in most languages. */
+export function startWord(): string {
+  return T('Start\u2063').replace(INVISIBLE, '');
+}

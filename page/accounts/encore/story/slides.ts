@@ -4,7 +4,7 @@ import type { EncoreStats, Period, RankedArtist, RankedSong } from '../../../../
 import { icon } from '../../../shell/icons';
 import { make } from '../../../shell/widgets/make';
 import { T, Tf } from '../../../shell/words';
-import { counted, grouped, PERIODS, periodLabel, unitWord } from '../wording';
+import { counted, grouped, PERIODS, periodLabel, startWord, unitWord } from '../wording';
 import { persona } from './persona';
 import { calendar, hourBars, inTurn, lightBy, oneForEachCover, record, sleeve, wall } from './pictures';
 
@@ -56,7 +56,7 @@ function intro({ period }: EncoreStats, actions: SlideActions): HTMLElement {
     kicker('SELVO Encore'),
     heading('encore-big', Tf('{0}, played back.', [label]).replace(`${label}, `, `${label},\n`)),
     periodButtons(period, actions),
-    button('btn-pill-primary', actions.start, T('Start'), icon('arrow-right')),
+    button('btn-pill-primary', actions.start, startWord(), icon('arrow-right')),
   );
 }
 

@@ -20,7 +20,7 @@ export const encore = {
   'Play some songs and come back: Encore fills up as you listen.':
     'Lance quelques titres et reviens : Encore se remplit au fil de tes écoutes.',
   '{0}, played back.': '{0}, en musique.',
-  Start: 'Commencer',
+  'Start\u2063': 'Commencer',
   'You listened for': 'Tu as écouté',
   '{0} plays of {1} different songs': '{0} écoutes de {1} titres différents',
   'Your #1 song': 'Ton titre n° 1',
@@ -43,6 +43,7 @@ export const encore = {
   'Top songs': 'Top titres',
   'Top artists': 'Top artistes',
   Minutes: 'Minutes',
+  Share: 'Partager',
   'Play my top songs': 'Lire mes titres préférés',
   'My SELVO Encore': 'Mon SELVO Encore',
   'My SELVO Encore ({0})': 'Mon SELVO Encore ({0})',
