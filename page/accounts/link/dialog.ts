@@ -23,11 +23,11 @@ export class LinkDialog {
   readonly closed = this.closing.signal;
   private readonly title = worded(make('h2'), '');
   private readonly content = make('div', 'link-step');
-  private readonly foot = make('footer', 'modal-foot');
+  private readonly foot = make('div', 'modal-foot');
   private readonly element = make(
     'div',
     'modal-backdrop link-modal hidden',
-    make('div', 'modal-card narrow', make('header', 'modal-head', this.title), this.content, this.foot),
+    make('div', 'modal-card narrow', make('div', 'modal-head', this.title), this.content, this.foot),
   );
 
   constructor() {

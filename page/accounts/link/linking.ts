@@ -1,5 +1,6 @@
 /** Linking as the person goes through it, on the device that shows the code and on the one that is given it. */
 
+import { reportError } from '../../shell/start/error-report';
 import { seal } from '../../shell/storage/sealed';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
@@ -73,7 +74,7 @@ async function attempt(dialog: LinkDialog, link: (party: Party) => Promise<Link>
     if (dialog.closed.aborted) return;
     const reason = error instanceof LinkFailure ? error.reason : 'unproven';
     if (reason === 'declined') return dialog.close();
-    console.warn('[link] Linking failed:', error);
+    reportError(`[link] Linking failed: ${error}`, 'WARN');
     failureStep(dialog, reason, again);
   }
 }
@@ -82,7 +83,7 @@ async function keep(ownAddress: string, link: Link): Promise<boolean> {
   try {
     return addMember(ownAddress, { ...link, key: await seal(link.key), seen: Date.now() });
   } catch (error) {
-    console.warn('[link] The key could not be sealed:', error);
+    reportError(`[link] The key could not be sealed: ${error}`, 'WARN');
     return false;
   }
 }

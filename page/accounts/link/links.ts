@@ -3,7 +3,7 @@
 import { emit } from '../../shell/events';
 import { readGroup } from './group';
 
-let running = new AbortController();
+const running = new AbortController();
 let connected: readonly string[] = [];
 
 /** Whatever talks to another device ends with this. */
@@ -11,16 +11,9 @@ export function untilStopped(): AbortSignal {
   return running.signal;
 }
 
-/** Ends a linking under way and closes all connections, at once. The links themselves stay. */
+/** Ends a linking under way and closes all connections, until the page is loaded anew. The links stay. */
 export function stopLinks(): void {
   running.abort();
-}
-
-/** For a page that was to be loaded anew, and stays after all. */
-export function resumeLinks(): void {
-  if (!running.signal.aborted) return;
-  running = new AbortController();
-  emit('plovik:links');
 }
 
 export function setConnected(devices: readonly string[]): void {

@@ -7,25 +7,21 @@ import { askToConfirm } from '../../shell/widgets/confirm';
 import { Tm } from '../../shell/words';
 import { codeInLink } from './code';
 import { isLinked } from './group';
-import { untilStopped } from './links';
-import { drawLinkedDevices } from './rows';
 
-/** The run of the links, from a start or a resumption to `stopLinks`, that has its connections. */
-let served: AbortSignal | undefined;
+let isConnecting = false;
 let isAsking = false;
 
 export function setUpLinking(): void {
   on('plovik:ready', () => void connectIfLinked());
   on('plovik:links', () => void connectIfLinked());
   on('plovik:deeplink', (link) => void handleLink(link));
-  whenShown('settings', drawLinkedDevices);
+  whenShown('settings', () => void import('./rows').then(({ drawLinkedDevices }) => drawLinkedDevices()));
 }
 
 async function connectIfLinked(): Promise<void> {
-  const signal = untilStopped();
-  if (signal === served || !isLinked()) return;
-  served = signal;
-  (await import('./stay-connected')).stayConnected(signal);
+  if (isConnecting || !isLinked()) return;
+  isConnecting = true;
+  (await import('./stay-connected')).stayConnected();
 }
 
 /** Any web page can open such a link, so nothing is dialled before the person has agreed. */

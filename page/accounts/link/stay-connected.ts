@@ -2,6 +2,7 @@
 
 import { fromBase64Url } from '../../library/sharing/bytes';
 import { on } from '../../shell/events';
+import { reportError } from '../../shell/start/error-report';
 import { unseal } from '../../shell/storage/sealed';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
@@ -9,10 +10,11 @@ import { thisDevice } from '../account/device';
 import { localSnapshot, onChanges, receiveSnapshot } from '../sync/local';
 import { openLine } from './broker';
 import { endLink, linkedDevices, noteSeen, readGroup } from './group';
-import { setConnected } from './links';
+import { setConnected, untilStopped } from './links';
 import { Connections } from './protocol/connections';
 
-export function stayConnected(signal: AbortSignal): void {
+export function stayConnected(): void {
+  const signal = untilStopped();
   if (signal.aborted) return;
   const connections = new Connections({
     device: thisDevice(),
@@ -29,6 +31,7 @@ export function stayConnected(signal: AbortSignal): void {
       noteSeen(device);
       setConnected(connected);
     },
+    warn: (line) => reportError(`[link] ${line}`, 'WARN'),
     parted(id) {
       const name = linkedDevices().find((member) => member.id === id)?.name;
       endLink(id);

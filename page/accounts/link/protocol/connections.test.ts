@@ -9,11 +9,9 @@ const SOON = { timeout: 20_000, interval: 5 };
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 afterEach(() => {
   vi.useRealTimers();
-  vi.restoreAllMocks();
 });
 
 /** A device that is linked to these others, and has just been started. */
@@ -40,11 +38,13 @@ function start(id: string, others: string[], openLine: OpenLine) {
     take: async (snapshot, from) => device.taken.add(`${from}: ${snapshot}`),
     changed: (_, connected) => void Object.assign(device, { connected: connected.sort() }),
     parted: remove,
+    warn: (line) => device.warnings.push(line),
   });
   const device = {
     members: others.map(memberOf),
     taken: new Set<string>(),
     connected: [] as string[],
+    warnings: [] as string[],
     connections,
     remove,
     quit: () => running.abort(),
@@ -82,7 +82,7 @@ test('a broker that was away is tried again after half a minute', async () => {
   const broker = pretendBroker();
   const flaky = vi.fn(broker).mockRejectedValueOnce(new LinkFailure('offline'));
   const [a] = [start('a', ['b'], flaky), start('b', ['a'], broker)];
-  await expect.poll(() => console.warn, SOON).toHaveBeenCalled();
+  await expect.poll(() => a.warnings, SOON).toHaveLength(1);
   vi.advanceTimersByTime(30_000);
   await until(a, 'b: all of b');
 });

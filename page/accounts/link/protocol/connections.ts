@@ -28,6 +28,7 @@ export interface Home {
   changed(device: Device, connected: string[]): void;
   /** The device has ended the link on its side. */
   parted(id: string): void;
+  warn(line: string): void;
 }
 
 interface Connection {
@@ -96,7 +97,7 @@ export class Connections {
     } catch (error) {
       if (this.place !== place || this.home.signal.aborted) return;
       this.place = undefined;
-      if (!this.isBrokerAway) console.warn('[link] No place at the broker:', String(error));
+      if (!this.isBrokerAway) this.home.warn(`No place at the broker: ${error}`);
       this.isBrokerAway = true;
     }
   }
@@ -108,7 +109,7 @@ export class Connections {
       const key = await this.home.keyOf(member);
       if (key) await this.prove(await line.dial(member.address), 'caller', member, key);
     } catch (error) {
-      logFailure(member, error);
+      this.warnOf(member, error);
     } finally {
       this.dialling.delete(member.key);
     }
@@ -123,7 +124,7 @@ export class Connections {
       await this.prove(wire, 'answerer', member, key);
     } catch (error) {
       wire.close();
-      logFailure(member, error);
+      this.warnOf(member, error);
     }
   }
 
@@ -153,7 +154,7 @@ export class Connections {
       }
     } catch (error) {
       channel.wire.close();
-      logFailure(member, error);
+      this.warnOf(member, error);
     } finally {
       this.open.delete(connection);
       this.home.changed(other, this.connected());
@@ -187,10 +188,10 @@ export class Connections {
   private connected(): string[] {
     return [...new Set([...this.open].map(({ member }) => member.id))];
   }
-}
 
-/** A device that is switched off is no news. */
-function logFailure({ id }: Member, error: unknown): void {
-  if (error instanceof LinkFailure && ['absent', 'closed', 'offline'].includes(error.reason)) return;
-  console.warn(`[link] The connection to ${id} failed:`, String(error));
+  /** A device that is switched off is no news. */
+  private warnOf({ id }: Member, error: unknown): void {
+    if (error instanceof LinkFailure && ['absent', 'closed', 'offline'].includes(error.reason)) return;
+    this.home.warn(`The connection to ${id} failed: ${error}`);
+  }
 }
