@@ -11,6 +11,7 @@ import { setUpBackups } from './accounts/backups/set-up';
 import { setUpEncore } from './accounts/encore/set-up';
 import { setUpLastfm } from './accounts/lastfm/set-up';
 import { setUpLinking } from './accounts/link/set-up';
+import { setUpProfiles } from './accounts/profiles/set-up';
 import { setUpVip, startVip } from './accounts/vip/set-up';
 import { createCore, searchMusic } from './commands/core';
 import { setUpKeys } from './commands/keys';
@@ -100,6 +101,7 @@ async function start(): Promise<void> {
     () => setUpUniverseTabs('music', showToast),
     setUpShell,
     setUpListImports,
+    setUpProfiles,
     // After all that have a drop-down: Escape closes an open one first, and not the dialog under it.
     setUpKeys,
     setUpDesktop,

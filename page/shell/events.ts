@@ -71,6 +71,8 @@ export interface PageEvents {
   'plovik:window-hidden': undefined;
   /** The lyrics on show were replaced. */
   'plovik:lyrics': undefined;
+  /** A profile was added, changed or deleted. */
+  'plovik:profiles': undefined;
   /** The interface words changed. */
   'plovik:i18n': { lang: string };
   /** An application link was opened; the detail is its whole text. */

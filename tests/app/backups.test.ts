@@ -6,7 +6,8 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Playlist } from '../../page/shell/records';
 import { inWorld } from '../world/control';
 import { accountFile } from './account-file';
-import { Application } from './application';
+import { launchWithServer, newAccount, startSignedIn } from './accounts';
+import type { Application } from './application';
 import { readToast, songsBy, storedList, storeList } from './lists';
 
 describe.skipIf(!inWorld)('playlist files and backups', () => {
@@ -17,7 +18,7 @@ describe.skipIf(!inWorld)('playlist files and backups', () => {
 
   beforeAll(async () => {
     folder = mkdtempSync(join(tmpdir(), 'backups-'));
-    app = await Application.launch({ env: { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json') } });
+    app = await launchWithServer({ env: { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json') } });
     page = await app.openMusic();
     await openStorage();
   });
@@ -75,15 +76,17 @@ describe.skipIf(!inWorld)('playlist files and backups', () => {
   });
 
   test('a backup brings back playlists, look and statistics, whatever is saved as the page goes', async () => {
+    const user = await newAccount();
+    await startSignedIn(page, user);
+    await openStorage();
     await store('plovik_theme_mode', 'light');
-    await store('plovik_sync_note', 'a secret');
     await store(
       'plovik_track_art',
       JSON.stringify({ a: { cover: 'http://127.0.0.1:1/api/x?token=a secret' } }),
     );
     const before = await playlists();
     const backup = await save('#btn-export-account', 'Backup saved');
-    expect(String(backup)).not.toContain('secret');
+    expect(String(backup)).not.toMatch(/secret|token|plovik_sync_/);
     const listens = await stored('plovik_listens_v1');
 
     await store('plovik_theme_mode', 'dark');
@@ -97,7 +100,7 @@ describe.skipIf(!inWorld)('playlist files and backups', () => {
     expect(await page.locator('body').getAttribute('class')).toContain('theme-light');
     expect(await storedList(page, 'varnoli_favorites')).toEqual([]);
     expect(await stored('plovik_listens_v1')).toBe(listens);
-    expect(await stored('plovik_sync_note')).toBe('a secret');
+    expect(await stored('plovik_sync_account')).toContain(user);
   });
 
   test('an account file restores; a damaged one, or a no, changes nothing', async () => {

@@ -1,9 +1,13 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ProfileStorage } from '../storage/profiles';
 import { applySlowPhone, PlovikSlowPhone } from './slow-phone';
 
+const device = localStorage;
+
 beforeEach(() => {
+  vi.stubGlobal('localStorage', device);
   localStorage.clear();
   vi.spyOn(location, 'reload').mockImplementation(() => {});
 });
@@ -31,3 +35,25 @@ test('turned off where nothing was replaced, it leaves the settings alone', () =
   PlovikSlowPhone.setMode(false);
   expect(stored()).toEqual({ plovik_fps_cap: '15', plovik_slow_phone: '0' });
 });
+
+test.each(['default', 'kid42abc'])(
+  'turned off in the profile %s, it leaves no light value in either',
+  (last) => {
+    const open = (profile: string) => {
+      vi.stubGlobal('localStorage', new ProfileStorage(device, profile));
+      applySlowPhone();
+    };
+    const own = { plovik_bar_wave: '1', plovik_fps_cap: '60', 'plovik_p:kid42abc:plovik_hq_enabled': '1' };
+    for (const [key, value] of Object.entries(own)) device.setItem(key, value);
+    open('default');
+    PlovikSlowPhone.setMode(true);
+    open('kid42abc');
+    open(last);
+    PlovikSlowPhone.setMode(false);
+    expect(device.getItem('plovik_perf_mode')).toBeNull();
+
+    open('default');
+    open('kid42abc');
+    expect({ ...device }).toEqual({ ...own, plovik_slow_phone: '0' });
+  },
+);

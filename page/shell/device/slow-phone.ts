@@ -5,6 +5,7 @@
 
 import { isRecord, safeJson } from '../base';
 import { byId } from '../elements';
+import { PlovikProfiles } from '../storage/profiles';
 
 const MODE_KEY = 'plovik_slow_phone';
 /** The open profile's settings from before the mode. */
@@ -39,17 +40,24 @@ export const PlovikSlowPhone = {
   setMode(on: boolean): void {
     localStorage.setItem(MODE_KEY, on ? '1' : '0');
     localStorage.removeItem('plovik_slow_phone_auto');
-    if (on) lighten();
-    else restore();
+    if (on) lighten(Object.keys(SLOW));
+    else restore(Object.keys(SLOW));
     location.reload();
   },
 };
 
-/** Before anything reads a setting. A profile that is opened for the first time gets the light values too. */
+/** Before anything reads a setting. The mode is the computer's: it may have been switched in another profile. */
 export function applySlowPhone(): void {
-  if (!PlovikSlowPhone.isOn()) return;
-  lighten();
-  document.documentElement.classList.add('slow-phone');
+  const keys = Object.keys(SLOW);
+  const isOwn = (key: string) => !PlovikProfiles.isDevice(key);
+  if (PlovikSlowPhone.isOn()) {
+    // The computer's own keys are light already, which is nothing to come back to.
+    lighten(keys.filter(isOwn));
+    document.documentElement.classList.add('slow-phone');
+  } else {
+    // What was given back or chosen for the computer since then stays.
+    restore(keys.filter((key) => isOwn(key) || localStorage.getItem(key) === null));
+  }
 }
 
 export function setUpSlowPhone(): void {
@@ -58,18 +66,21 @@ export function setUpSlowPhone(): void {
   button?.addEventListener('click', () => PlovikSlowPhone.setMode(!PlovikSlowPhone.isOn()));
 }
 
-function lighten(): void {
+function lighten(remembered: readonly string[]): void {
   if (!readEarlier()) {
-    const earlier = Object.keys(SLOW).map((key) => [key, localStorage.getItem(key)]);
+    const earlier = Object.keys(SLOW).map((key) => [
+      key,
+      remembered.includes(key) ? localStorage.getItem(key) : null,
+    ]);
     localStorage.setItem(EARLIER_KEY, JSON.stringify(Object.fromEntries(earlier)));
   }
   for (const [key, value] of Object.entries(SLOW)) localStorage.setItem(key, value);
 }
 
-function restore(): void {
+function restore(keys: readonly string[]): void {
   const earlier = readEarlier();
   if (!earlier) return;
-  for (const key of Object.keys(SLOW)) {
+  for (const key of keys) {
     const value = earlier[key];
     if (typeof value === 'string') localStorage.setItem(key, value);
     else localStorage.removeItem(key);

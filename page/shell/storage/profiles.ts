@@ -100,6 +100,21 @@ export function storageOf(profile: string): ProfileStorage {
   return openStorage.seenBy(profile);
 }
 
+/** False where the storage had no room. */
+export function saveProfiles(profiles: readonly Profile[]): boolean {
+  return keep(LIST_KEY, JSON.stringify(profiles));
+}
+
+/** The profile that pages open from now on. False where the storage had no room. */
+export function chooseProfile(id: string): boolean {
+  return keep(OPEN_KEY, id);
+}
+
+function keep(key: string, text: string): boolean {
+  localStorage.setItem(key, text);
+  return localStorage.getItem(key) === text;
+}
+
 function isDevice(key: string): boolean {
   return DEVICE_KEYS.has(key) || DEVICE_PREFIXES.some((prefix) => key.startsWith(prefix));
 }
