@@ -17,6 +17,7 @@ interface Lock {
 }
 
 export function setUpKeychain(): void {
+  // Without a keychain, what is sealed opens only until the application quits.
   const forThisRun = lockWith(randomBytes(32));
 
   function seal(text: string): string {
@@ -33,12 +34,11 @@ export function setUpKeychain(): void {
   }
 
   handle('keychain', (action, text) => {
-    const lasting = usableStorage() !== undefined;
     try {
-      return { text: action === 'seal' ? seal(text) : open(text), lasting };
+      return action === 'seal' ? seal(text) : open(text);
     } catch {
       log('WARN', `A secret could not be ${action === 'seal' ? 'sealed' : 'opened'}`);
-      return { text: null, lasting };
+      return null;
     }
   });
 }

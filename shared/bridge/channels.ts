@@ -5,7 +5,6 @@ import type {
   FolderInfo,
   GoogleImportResult,
   ImportedAudioFile,
-  KeychainAnswer,
   LauncherInfo,
   LooseRecord,
   MediaCommand,
@@ -87,7 +86,7 @@ export const channels = {
 
   'open-external': { kind: 'message', from: 'page', args: [text] },
   'copy-text': { kind: 'request', from: 'page', args: [givenText], answer: gives<boolean>() },
-  keychain: { kind: 'request', from: 'main', args: [text, text], answer: gives<KeychainAnswer>() },
+  keychain: { kind: 'request', from: 'main', args: [text, text], answer: gives<string | null>() },
   'pick-media': { kind: 'request', from: 'page', args: [], answer: gives<string | null>() },
   'import-audio-files': {
     kind: 'request',

@@ -100,10 +100,3 @@ export type GoogleImportResult =
   | { success: false; code?: string; error: string };
 
 export type MediaCommand = 'toggle' | 'next' | 'prev' | 'stop';
-
-export interface KeychainAnswer {
-  /** Null for a seal that can't be opened. */
-  text: string | null;
-  /** False without a keychain: what is sealed then opens only until the application quits. */
-  lasting: boolean;
-}

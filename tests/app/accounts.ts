@@ -39,7 +39,7 @@ export async function startSignedIn(page: Page, user: string): Promise<void> {
   const account = { user, url: MAKER_URL, token, rights: { ...rights, vip } };
   await page.evaluate(
     async ([account, id]) => {
-      const token = (await window.hostAPI?.keychain('seal', account.token))?.text;
+      const token = await window.hostAPI?.keychain('seal', account.token);
       localStorage.setItem('plovik_sync_device', id);
       localStorage.setItem('plovik_sync_account', JSON.stringify({ ...account, token }));
     },

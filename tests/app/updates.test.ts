@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { version } from '../../package.json';
 import { inWorld, world } from '../world/control';
+import { declineInvitation } from './accounts';
 import { Application, homeEnvironment } from './application';
 import { install, publish, updatesOn } from './releases';
 
@@ -23,6 +24,7 @@ describe.skipIf(!inWorld)('new versions', () => {
 
   async function open(home?: string): Promise<Page> {
     app = await Application.launch({ program: program(), env: updatesOn, ...(home && { home }) });
+    await declineInvitation(app);
     return await openUpdates(app);
   }
 

@@ -56,7 +56,7 @@ function hasOtherLayer(): boolean {
 function invite(): void {
   showVipWindow({
     content: [
-      make('header', 'modal-head', make('h2', '', 'La communauté Selvo')),
+      make('div', 'modal-head', make('h2', '', 'La communauté Selvo')),
       make(
         'p',
         '',

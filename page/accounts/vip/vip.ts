@@ -41,7 +41,7 @@ function open(reason: string, options?: { limit?: number | null }): void {
   showVipWindow({
     content: [
       make('div', 'vip-mark', icon('crown'), 'VIP'),
-      make('header', 'modal-head', make('h2', '', title)),
+      make('div', 'modal-head', make('h2', '', title)),
       make('p', '', text),
       make('p', 'vip-perk', perk),
     ],

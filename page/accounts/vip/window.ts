@@ -20,7 +20,7 @@ let shown: HTMLElement | undefined;
 
 export function showVipWindow({ content, controls, closed }: VipWindow): void {
   if (shown) return;
-  const foot = make('footer', 'modal-foot', ...controls);
+  const foot = make('div', 'modal-foot', ...controls);
   const card = Object.assign(make('div', 'modal-card vip-window', ...content, foot), { lang: 'fr' });
   const dialog = make('div', 'modal-backdrop vip-backdrop hidden', card);
   dialog.dataset.noI18n = '';

@@ -2,14 +2,14 @@
 
 /** Fails where the host can't seal. Without a keychain the seal opens only until the application quits. */
 export async function seal(secret: string): Promise<string> {
-  const sealed = (await window.hostAPI?.keychain('seal', secret))?.text;
+  const sealed = await window.hostAPI?.keychain('seal', secret);
   if (!sealed) throw new Error('The keychain sealed nothing');
   return sealed;
 }
 
 /** Null for a seal of another computer or of an earlier run without a keychain, and for a damaged one. */
 export async function unseal(sealed: string): Promise<string | null> {
-  return (await window.hostAPI?.keychain('open', sealed))?.text ?? null;
+  return (await window.hostAPI?.keychain('open', sealed)) ?? null;
 }
 
 /** Whether this seal will still open after the application has quit. */
