@@ -39,14 +39,13 @@ async function eventsSince(): Promise<string[]> {
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.stubGlobal('fetch', server);
   globalThis.SELVO_DEV_SERVER = SERVER;
   const keychain = async (action: string, text: string) => {
     if (action === 'seal') return `keychain:${btoa(text)}`;
     return text.startsWith('keychain:') ? atob(text.slice(9)) : null;
   };
-  Object.assign(window, { hostAPI: { keychain } });
+  Object.assign(window, { hostAPI: { keychain, logError() {} } });
   localStorage.clear();
   server.mockReset().mockImplementation(async () => Response.json({}));
   check.mockReturnValue(true);

@@ -1,6 +1,7 @@
 /** The open profile's account, for whoever speaks to the maker's server in its name. Any of our pages may. */
 
 import { emit } from '../../shell/events';
+import { reportError } from '../../shell/start/error-report';
 import { unseal } from '../../shell/storage/sealed';
 import { type Loss, noteLoss } from './loss';
 import { type AccountRecord, readAccount, removeAccount, writeAccount } from './record';
@@ -52,7 +53,7 @@ export async function relayCode(): Promise<string> {
     const { code } = await accountCall('/api/account/relay');
     return typeof code === 'string' ? code : '';
   } catch (error) {
-    console.warn('No sign-in code for the film website:', error);
+    reportError(`No sign-in code for the film website: ${error}`, 'WARN');
     return '';
   }
 }

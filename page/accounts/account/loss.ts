@@ -1,6 +1,7 @@
 /** A sign-in that ended though nobody here ended it. Any page may find that out; the music page says it. */
 
 import { isRecord, safeJson } from '../../shell/base';
+import { reportError } from '../../shell/start/error-report';
 import { Tm, type TranslatableMessage } from '../../shell/words';
 
 const KEY = 'plovik_sync_account_lost';
@@ -12,7 +13,7 @@ export interface Loss {
 }
 
 export function noteLoss(why: Loss['why'], user: string): void {
-  console.warn(`Signed out of the account: the token is ${why}`);
+  reportError(`Signed out of the account: the token is ${why}`, 'WARN');
   localStorage.setItem(KEY, JSON.stringify({ why, user, told: false }));
 }
 

@@ -2,44 +2,48 @@
 
 import { isRecord } from '../../shell/base';
 import { emit } from '../../shell/events';
-import { accountCall, signedInAccount } from './client';
+import { reportError } from '../../shell/start/error-report';
+import { accountCall } from './client';
 import type { Device } from './device';
+import { readAccount } from './record';
 
+/** Belongs to one sign-in: the next one learns nothing from it, and waits for nothing of it. */
 interface Standing {
-  user: string;
+  signIn: string | undefined;
+  underWay?: Promise<void> | undefined;
   devices: Device[];
   /** Why the last request failed; empty when it didn't. */
   failure: string;
 }
 
-let standing: Standing | undefined;
-let underWay: Promise<void> | undefined;
+let known: Standing | undefined;
 
-export function accountStanding(): Omit<Standing, 'user'> {
-  return standing && standing.user === signedInAccount()?.user ? standing : { devices: [], failure: '' };
+export function accountStanding(): Standing {
+  const signIn = readAccount()?.token;
+  if (!known || known.signIn !== signIn) known = { signIn, devices: [], failure: '' };
+  return known;
 }
 
 /** One request at a time. Never fails: a failure is shown in Settings. */
 export async function refreshRights(): Promise<void> {
-  const user = signedInAccount()?.user;
-  if (!user) return;
-  underWay ??= ask(user);
-  await underWay;
+  const standing = accountStanding();
+  if (!standing.signIn) return;
+  standing.underWay ??= ask(standing).then(() => {
+    standing.underWay = undefined;
+    emit('selvo:account');
+  });
+  await standing.underWay;
 }
 
-async function ask(user: string): Promise<void> {
+async function ask(standing: Standing): Promise<void> {
   try {
     const { devices } = await accountCall('/api/account/devices');
-    standing = { user, devices: (Array.isArray(devices) ? devices : []).flatMap(readDevice), failure: '' };
+    standing.devices = (Array.isArray(devices) ? devices : []).flatMap(readDevice);
+    standing.failure = '';
   } catch (error) {
-    console.warn("The account's status could not be read:", error);
-    // A sign-in that has just ended speaks for itself.
-    standing = signedInAccount()
-      ? { ...accountStanding(), user, failure: (error as Error).message }
-      : undefined;
+    reportError(`The account's status could not be read: ${error}`, 'WARN');
+    standing.failure = (error as Error).message;
   }
-  underWay = undefined;
-  emit('selvo:account');
 }
 
 function readDevice(given: unknown): Device[] {

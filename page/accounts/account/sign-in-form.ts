@@ -2,11 +2,11 @@
 
 import { SELVO_CONFIG } from '../../../shared/config';
 import { pillButton } from '../../shell/settings/rows';
+import { reportError } from '../../shell/start/error-report';
 import { make } from '../../shell/widgets/make';
 import { type Words, worded } from '../../shell/widgets/worded';
 import { Tm } from '../../shell/words';
 import { lossText, readLoss } from './loss';
-import { AccountError } from './request';
 import { signIn, signUp } from './sign-in';
 
 export function signInForm(): HTMLElement {
@@ -51,7 +51,7 @@ export function signInForm(): HTMLElement {
     try {
       await (isNew ? signUp : signIn)(user.value, password.value);
     } catch (error) {
-      if (!(error instanceof AccountError)) console.error('The sign-in failed:', error);
+      reportError(`The sign-in failed: ${error}`, 'WARN');
       worded(status, error instanceof Error ? error.message : Tm("Couldn't sign in"));
       password.focus();
     }

@@ -2,6 +2,7 @@
 
 import { SELVO_CONFIG } from '../../../shared/config';
 import { emit } from '../../shell/events';
+import { reportError } from '../../shell/start/error-report';
 import { seal, unseal } from '../../shell/storage/sealed';
 import { T, Tf } from '../../shell/words';
 import { forgetSignIn } from './client';
@@ -76,6 +77,6 @@ async function endToken({ url, token: sealed }: AccountRecord): Promise<void> {
     const token = await unseal(sealed);
     if (token) await postTo(url, '/api/account/logout', {}, { token, keepalive: true });
   } catch (error) {
-    console.warn('The server was not told of the sign-out:', error);
+    reportError(`The server was not told of the sign-out: ${error}`, 'WARN');
   }
 }
