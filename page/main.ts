@@ -12,6 +12,7 @@ import { setUpEncore } from './accounts/encore/set-up';
 import { setUpLastfm } from './accounts/lastfm/set-up';
 import { setUpLinking } from './accounts/link/set-up';
 import { setUpProfiles } from './accounts/profiles/set-up';
+import { setUpSync } from './accounts/sync/set-up';
 import { setUpVip, startVip } from './accounts/vip/set-up';
 import { createCore, searchMusic } from './commands/core';
 import { setUpKeys } from './commands/keys';
@@ -115,6 +116,7 @@ async function start(): Promise<void> {
     setUpAccount,
     setUpVip,
     setUpBackups,
+    setUpSync,
     setUpEncore,
     setUpAudience,
     mountAppsSettings,

@@ -13,6 +13,7 @@ import { memory } from './bench/memory';
 import { playing } from './bench/playing';
 import { start } from './bench/start';
 import { streams } from './bench/streams';
+import { sync } from './bench/sync';
 import { buildAll } from './build';
 
 /**
@@ -27,6 +28,7 @@ const subjects: Record<string, Measure[]> = {
   album,
   downloads,
   longList,
+  sync,
   matching,
   playing,
   lyrics,

@@ -81,6 +81,8 @@ export interface PageEvents {
   'plovik:links': undefined;
   /** The link to the device with this id has ended, here or there. */
   'plovik:unlinked': string;
+  /** An exchange with the account began or ended. */
+  'plovik:sync-status': undefined;
   /** What another device played last has changed. */
   'plovik:playing-elsewhere': undefined;
   /** The device profile changed. */

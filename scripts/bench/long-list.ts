@@ -3,6 +3,7 @@ import type { Track } from '../../shared/track';
 import { type Measure, median, times } from './figure';
 import { withMusicPage } from './opened';
 import { setFavorites } from './songs';
+import { type TraceEvent, traceOf } from './trace';
 
 const MOST_MS = 8;
 
@@ -33,15 +34,6 @@ export const longList: Measure[] = [
     take: () => withMusicPage(async (page) => (await workOnPlaylist(page)).map((ms) => ms / MOST_MS)),
   },
 ];
-
-/** Of the browser's trace; times are in microseconds. */
-interface TraceEvent {
-  name: string;
-  ts: number;
-  dur?: number;
-  /** How long the thread really worked, whatever else ran on the machine. */
-  tdur?: number;
-}
 
 const tenThousandSongs = () =>
   Array.from({ length: 10_000 }, (_, index): Track => {
@@ -102,12 +94,7 @@ async function workOnPlaylist(page: Page): Promise<number[]> {
 }
 
 async function longestScriptOf(page: Page, work: () => Promise<unknown>): Promise<number> {
-  const browser = page.context().browser();
-  if (!browser) throw new Error('The page has no browser');
-  await browser.startTracing(page, { categories: ['devtools.timeline'] });
-  await work();
-  const { traceEvents } = JSON.parse(String(await browser.stopTracing())) as { traceEvents: TraceEvent[] };
-  return longestScript(traceEvents);
+  return longestScript(await traceOf(page, ['devtools.timeline'], work));
 }
 
 /** What the engine does in the middle of a script, and would otherwise do after it. */

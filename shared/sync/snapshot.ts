@@ -32,6 +32,18 @@ export function snapshotOf(lists: Lists, categories: readonly Category[] = CATEG
   return snapshot;
 }
 
+/** One device's changes, oldest first, as one snapshot. Of an item that comes twice the reader keeps the last. */
+export function joinSnapshots(snapshots: readonly Snapshot[]): Snapshot {
+  const joined: Snapshot = { v: 1 };
+  for (const category of CATEGORIES) {
+    for (const [name, items] of snapshots.flatMap((snapshot) => Object.entries(snapshot[category] ?? {}))) {
+      joined[category] ??= {};
+      joined[category][name] = (joined[category][name] ?? []).concat(items);
+    }
+  }
+  return joined;
+}
+
 /**
  * The lists of a snapshot from outside, without what doesn't travel or isn't well-formed. Null for what is no
  * snapshot, or too big for one. Values that `known` holds already needn't be cleaned again.

@@ -7,8 +7,8 @@ import { showToast } from '../../shell/toasts';
 import { askToConfirm, type Question } from '../../shell/widgets/confirm';
 import { T, Tm, type TranslatableMessage } from '../../shell/words';
 import { isLinked } from '../link/group';
-import { stopLinks } from '../link/links';
 import { nameOf } from '../profiles/profile-name';
+import { stopSync } from '../sync/switches';
 import { parseBackupFile, type RestorePlan, readBackup } from './backup-file';
 import { favoriteCount, playlistCount } from './counts';
 import { replaceStored } from './replace-stored';
@@ -32,7 +32,7 @@ export async function restoreBackup(file: File): Promise<void> {
 
 /** The sync compares at the next start, and takes what the restore changed to the other devices. */
 function restore({ entries }: RestorePlan): void {
-  runSteps([pauseNow, stopLinks]);
+  runSteps([pauseNow, stopSync]);
   const isWhole = replaceStored(takeOverStorage(), entries);
   // Whatever the listener did from here on would be lost.
   for (const part of document.querySelectorAll<HTMLElement>('body > :not(#toast-container)'))

@@ -7,7 +7,7 @@ import { CATEGORIES, type Category, STORES } from '../../../shared/sync/stores';
 import { isRecord } from '../../shell/base';
 import { signedInAccount } from '../account/client';
 import { linkedDevices } from '../link/group';
-import { otherDevices, ownListens, ownPlaying, readDevicesAgain, takeDevices } from './devices';
+import { otherDevices, ownListens, ownPlaying, takeDevices } from './devices';
 import { inSlices } from './slices';
 import { StampedStores } from './stamped';
 import { watchWrites } from './stored';
@@ -102,11 +102,7 @@ export function withOtherLibrary(replace: () => void): Promise<void> {
   return inTurn(async () => {
     stores = undefined;
     areListensDue = true;
-    try {
-      replace();
-    } finally {
-      readDevicesAgain();
-    }
+    replace();
   });
 }
 

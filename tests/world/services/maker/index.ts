@@ -3,10 +3,12 @@ import { accountRoutes } from './accounts';
 import { audienceRoutes } from './audience';
 import { MAKER } from './known';
 import { type Routes, refuse } from './routes';
+import { syncRoutes } from './sync';
 
 const routes: Routes = {
   ...accountRoutes,
   ...audienceRoutes,
+  ...syncRoutes,
 };
 
 /** The maker's own server. */

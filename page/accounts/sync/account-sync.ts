@@ -1,0 +1,134 @@
+/** Exchanges snapshots with the account: one request at a time, and only what the other side lacks. */
+
+import { PLAYLISTS } from '../../../shared/sync/playlists';
+import { joinSnapshots, type Snapshot } from '../../../shared/sync/snapshot';
+import { isRecord, safeJson } from '../../shell/base';
+import { on } from '../../shell/events';
+import { state } from '../../shell/state';
+import { T } from '../../shell/words';
+import { accountCall, noteSynced, signedInAccount } from '../account/client';
+import { AccountError } from '../account/request';
+import { rights } from '../account/rights';
+import { ACCOUNT, flush, localSnapshot, onChanges, receiveSnapshot, sendListens } from './local';
+import { adoptLibrary } from './owner';
+import { nextTurn } from './slices';
+import { setSyncStatus } from './status';
+import { isSyncing } from './switches';
+
+const PROGRESS_KEY = 'plovik_sync_progress';
+const AFTER_CHANGE_MS = 2000;
+const EVERY_MS = 5 * 60_000;
+
+/** The account's revision that was merged last; 0 asks for everything. */
+let rev = 0;
+/** The changes since the last request; "all" where they aren't known one by one. */
+let unsent: Snapshot[] | 'all' = 'all';
+let wantsAll = false;
+let isRunning = false;
+let isAskedAgain = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+export function startAccountSync(): void {
+  readProgress();
+  onChanges(noteChanges);
+  on('selvo:signed-in', () => {
+    readProgress();
+    syncNow();
+  });
+  on('selvo:playlists-unlimited', () => noteChanges({ v: 1, again: true }, null, 0));
+  window.addEventListener('online', syncNow);
+  on('plovik:window-shown', () => {
+    if (Date.now() - (signedInAccount()?.last ?? 0) > EVERY_MS) syncNow();
+  });
+  setInterval(() => document.hidden || syncNow(), EVERY_MS);
+  syncNow();
+}
+
+export function syncNow(): void {
+  clearTimeout(timer);
+  timer = undefined;
+  isAskedAgain = true;
+  if (!isRunning) void syncWhileAsked();
+}
+
+async function syncWhileAsked(): Promise<void> {
+  isRunning = true;
+  while (isAskedAgain && isSyncing() && signedInAccount()) {
+    isAskedAgain = false;
+    setSyncStatus({ isBusy: true, failure: '' });
+    const failure = await exchange().catch((error) => {
+      console.warn('[sync] the account:', error);
+      unsent = 'all';
+      return error instanceof AccountError ? error.message : T("Couldn't sync. Try again later.");
+    });
+    setSyncStatus({ isBusy: false, failure: signedInAccount() ? failure : '' });
+  }
+  isRunning = false;
+}
+
+/** Answers what went wrong, in words; nothing where all went through. */
+async function exchange(): Promise<string> {
+  const account = signedInAccount();
+  if (!account) return '';
+  adoptLibrary(account);
+  await flush();
+  sendListens();
+  if (wantsAll) rev = 0;
+  wantsAll = false;
+  const snapshot = await takeUnsent();
+  await nextTurn();
+  // Whoever signed in meanwhile must not get the library of the one before.
+  if (signedInAccount()?.user !== account.user || !isSyncing()) throw new AccountError('signed out');
+
+  const answer = await accountCall('/api/account/sync', { rev, ...(snapshot && { snapshot }) });
+  if (typeof answer.rev !== 'number') throw new Error('The answer has no revision');
+  // The account has gone back in time.
+  if (answer.rev < rev) noteChanges({ v: 1, again: true }, null);
+  if (answer.snapshot) {
+    const { isWhole } = await receiveSnapshot(answer.snapshot, ACCOUNT);
+    if (!isWhole) return T("Part of your account couldn't be saved on this device. Its storage may be full.");
+  }
+  if (signedInAccount()?.user !== account.user) return '';
+  rev = answer.rev;
+  storeProgress(unsent.length > 0);
+  noteSynced();
+  return '';
+}
+
+async function takeUnsent(): Promise<Snapshot | null> {
+  const changes = unsent;
+  unsent = [];
+  clearTimeout(timer);
+  timer = undefined;
+  if (changes === 'all') return await localSnapshot();
+  const snapshot = changes.length ? joinSnapshots(changes) : null;
+  return snapshot && mayLackPlaylists(snapshot) ? await localSnapshot() : snapshot;
+}
+
+/** An account at its limit has turned playlists away, and a change to one of those is no use without the rest. */
+function mayLackPlaylists({ library = {} }: Snapshot): boolean {
+  const limit = rights()?.limits.musicPlaylists ?? Number.POSITIVE_INFINITY;
+  return state.playlists.length >= limit && Object.keys(library).some((list) => list.startsWith(PLAYLISTS));
+}
+
+function noteChanges(snapshot: Snapshot, from: string | null, delay = AFTER_CHANGE_MS): void {
+  if (from === ACCOUNT || !signedInAccount()) return;
+  if (snapshot.again) {
+    unsent = 'all';
+    wantsAll = true;
+  } else if (unsent !== 'all') unsent.push(snapshot);
+  storeProgress(true);
+  if (delay) timer ??= setTimeout(syncNow, delay);
+  else syncNow();
+}
+
+function readProgress(): void {
+  const stored = signedInAccount()?.last ? safeJson(PROGRESS_KEY, null) : null;
+  rev = isRecord(stored) ? Number(stored.rev) || 0 : 0;
+  unsent = isRecord(stored) && stored.unsent === 0 ? [] : 'all';
+}
+
+/** The mark is a digit, so that a full storage has room for it either way. */
+function storeProgress(hasUnsent: boolean): void {
+  localStorage.setItem(PROGRESS_KEY, JSON.stringify({ rev: wantsAll ? 0 : rev, unsent: Number(hasUnsent) }));
+}

@@ -1,0 +1,69 @@
+/** Tells the other devices what plays here, and offers to go on with what they played. */
+
+import { isSameTrack } from '../../../shared/songs/track-id';
+import { playTrack } from '../../player/start';
+import { continueFrom, currentPosition } from '../../player/stream/place';
+import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { on } from '../../shell/events';
+import { isPrivateSession } from '../../shell/private-session';
+import { state } from '../../shell/state';
+import { formatDuration } from '../../shell/widgets/duration';
+import { make } from '../../shell/widgets/make';
+import { picture } from '../../shell/widgets/picture';
+import { Tm } from '../../shell/words';
+import { notePlaying, ownPlaying, type Playing, playingElsewhere } from './devices';
+import { showHomeNote } from './home-note';
+import { announce } from './local';
+import { isCategoryOn, isSyncing } from './switches';
+
+/** The time of the record that was taken up or sent away. */
+const ANSWERED_KEY = 'plovik_sync_continued';
+const OFFERED_MS = 3 * 86_400_000;
+/** This close to its end, the song starts over. */
+const TAIL_S = 5;
+
+export function followPlaying(): void {
+  // A song that began in a private session stays untold, also when the session ends before it does.
+  let beganInPrivate = isPrivateSession();
+  const tell = () => {
+    const song = state.currentTrack;
+    if (!song || beganInPrivate || isPrivateSession() || !isSyncing() || !isCategoryOn('history')) return;
+    if (song.id.startsWith('local_')) return;
+    notePlaying(song, Math.floor(currentPosition()));
+    announce(ownPlaying(), null);
+  };
+  on('plovik:song-starts', () => {
+    beganInPrivate = isPrivateSession();
+  });
+  on('plovik:track', () => state.isPlaying && tell());
+  on('plovik:plays', tell);
+  on('plovik:paused', tell);
+  on('plovik:playing-elsewhere', offerToContinue);
+  offerToContinue();
+}
+
+function offerToContinue(): void {
+  const playing = playingElsewhere();
+  const isFresh = playing && Date.now() - playing.at < OFFERED_MS;
+  const isOpen = isFresh && localStorage.getItem(ANSWERED_KEY) !== String(playing.at);
+  showHomeNote('sync-continue', isOpen ? noteFor(playing) : null);
+}
+
+function noteFor({ name, song, position, at }: Playing) {
+  const dismiss = () => {
+    localStorage.setItem(ANSWERED_KEY, String(at));
+    offerToContinue();
+  };
+  const run = () => {
+    dismiss();
+    void playTrack(song, [song], 0);
+    if (isSameTrack(state.currentTrack, song)) continueFrom(position, TAIL_S);
+  };
+  return {
+    art: make('div', 'home-note-art', picture(getTrackThumbUrl(song), 'hide')),
+    title: [song.title, song.artist].filter(Boolean).join(' – '),
+    hint: Tm('Played on {0}, at {1}', [name, formatDuration(position)]),
+    action: { label: Tm('Continue on this device'), run },
+    dismiss,
+  };
+}

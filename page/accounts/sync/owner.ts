@@ -1,0 +1,90 @@
+/** A library belongs to the first account that it was synced with. When another signs in, it waits on a shelf. */
+
+import { LISTENS_KEY } from '../../../shared/listens/listen-db';
+import { STORES } from '../../../shared/sync/stores';
+import { undoDelete } from '../../library/playlists/undo';
+import { isRecord, safeJson } from '../../shell/base';
+import { notesKey } from '../../shell/storage/stored-moves';
+import { LIST_KEYS } from '../../shell/storage/stored-songs';
+import { askToConfirm } from '../../shell/widgets/confirm';
+import { T, Tm } from '../../shell/words';
+import { AccountError } from '../account/request';
+import { saveListens } from '../encore/statistics';
+import { endAllLinks, isLinked } from '../link/group';
+import { LISTENS_STAMP_KEY, OTHERS_KEY, readDevicesAgain } from './devices';
+import { withOtherLibrary } from './local';
+import { reload, STAMPS_KEY } from './stamped';
+import { readText, writeText } from './stored';
+
+const OWNER_KEY = 'plovik_sync_owner';
+
+export function adoptLibrary({ user }: { user: string }): void {
+  if (!localStorage.getItem(OWNER_KEY)) localStorage.setItem(OWNER_KEY, user);
+}
+
+/** False where the listener would rather keep the library that is here. */
+export async function bringLibraryOf({ user }: { user: string }): Promise<boolean> {
+  const owner = localStorage.getItem(OWNER_KEY);
+  if (!owner || owner === user) return true;
+  const isWanted = await askToConfirm({
+    title: Tm('Switch to the library of {0}?', [user]),
+    text: [
+      Tm(
+        'The library on this profile belongs to {0}. It is put aside on this device, and comes back when {0} signs in again.',
+        [owner],
+      ),
+      ...(isLinked() ? [Tm('The links to your other devices end.')] : []),
+    ],
+    yes: Tm('Switch library'),
+  });
+  if (!isWanted) return false;
+  await withOtherLibrary(() => {
+    undoDelete.flush();
+    saveListens();
+    if (!swapLibraries(owner, user)) {
+      throw new AccountError(
+        T('There is no room to put this library aside. Sign in from a new profile instead.'),
+      );
+    }
+    readDevicesAgain();
+    endAllLinks();
+    reload(libraryKeys());
+  });
+  return true;
+}
+
+/** All or nothing. */
+function swapLibraries(owner: string, newcomer: string): boolean {
+  const shelfOf = (user: string) => `plovik_sync_shelf:${user}`;
+  const textsOf = (keys: string[]) => keys.map((key): Text => [key, readText(key)]);
+  const leaving = textsOf(libraryKeys());
+  const before = [...leaving, ...textsOf([shelfOf(owner), shelfOf(newcomer), OWNER_KEY])];
+  const shelf = safeJson(shelfOf(newcomer), null);
+  const coming = libraryKeys().map((key): Text => {
+    const text = isRecord(shelf) && shelf[key];
+    return [key, typeof text === 'string' ? text : null];
+  });
+
+  const isSwapped = replaceAll([
+    [shelfOf(newcomer), null],
+    [shelfOf(owner), JSON.stringify(Object.fromEntries(leaving.filter(([, text]) => text !== null)))],
+    ...coming,
+    [OWNER_KEY, newcomer],
+  ]);
+  if (!isSwapped) replaceAll(before);
+  return isSwapped;
+}
+
+type Text = [key: string, text: string | null];
+
+/** Empties all the keys first: the storage needn't hold the old and the new at once. */
+function replaceAll(texts: Text[]): boolean {
+  for (const [key] of texts) writeText(key, null);
+  return texts.filter(([key, text]) => !writeText(key, text)).length === 0;
+}
+
+/** The notes of moves come after their lists, whose writing forgets them. */
+function libraryKeys(): string[] {
+  const moves = Object.values(LIST_KEYS).map(notesKey);
+  return [...STORES.map(({ key }) => key), ...moves, LISTENS_KEY, STAMPS_KEY, OTHERS_KEY, LISTENS_STAMP_KEY];
+}

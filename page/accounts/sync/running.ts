@@ -1,0 +1,30 @@
+/** Sets the sync going. Loaded once the profile is signed in or linked, and not before. */
+
+import { on } from '../../shell/events';
+import { whenStorageIsFull } from '../../shell/storage/storage-guard';
+import { signedInAccount } from '../account/client';
+import { refresh, takeListenDbsFrom } from '../encore/statistics';
+import { linkedDevices } from '../link/group';
+import { startAccountSync } from './account-sync';
+import { forgetDevices, listenDbs, OTHERS_KEY } from './devices';
+import { flush, sendListens } from './local';
+import { followPlaying } from './now-playing';
+
+export async function run(): Promise<void> {
+  startAccountSync();
+  forgetStrangers();
+  on('selvo:signed-out', forgetStrangers);
+  on('plovik:unlinked', (gone) => forgetDevices((device) => device === gone));
+  // Their devices send them again; the library has nobody to do that.
+  whenStorageIsFull(() => localStorage.removeItem(OTHERS_KEY));
+  takeListenDbsFrom(listenDbs);
+  if (listenDbs().length) refresh();
+  followPlaying();
+  await flush();
+  sendListens();
+}
+
+/** Without an account, only linked devices count. */
+function forgetStrangers(): void {
+  if (!signedInAccount()) forgetDevices((device) => !linkedDevices().some(({ id }) => id === device));
+}

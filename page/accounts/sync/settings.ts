@@ -1,0 +1,70 @@
+/** In the account's category: what travels, and how the exchange with the account stands. */
+
+import type { Category } from '../../../shared/sync/stores';
+import { emit, on } from '../../shell/events';
+import { pillButton, settingGroup, settingRow } from '../../shell/settings/rows';
+import { make } from '../../shell/widgets/make';
+import { type Words, worded } from '../../shell/widgets/worded';
+import { I18N, Tm } from '../../shell/words';
+import { signedInAccount } from '../account/client';
+import { comptePlace } from '../account/places';
+import { refresh } from '../encore/statistics';
+import { syncStatus } from './status';
+import { isCategoryOn, isSyncing, setCategory } from './switches';
+
+export function mountSyncSettings(): void {
+  const place = comptePlace('sync');
+  if (place.hasChildNodes()) return;
+  const rows = [
+    categoryRow('library', Tm('Library'), Tm('Favorites, playlists, albums and artists')),
+    categoryRow(
+      'settings',
+      Tm('Look and settings'),
+      Tm('Colors, font, crossfade, trims and what you blocked'),
+    ),
+    categoryRow('history', Tm('Listening'), Tm('History, statistics and the song you are playing')),
+  ];
+  place.append(...settingGroup(Tm('What is synced'), ...rows, statusRow()));
+}
+
+function categoryRow(category: Category, name: Words, hint: Words): HTMLElement {
+  const button = make('button', 'effect-switch-btn', make('span', 'effect-switch-thumb'));
+  button.id = `btn-sync-${category}`;
+  button.classList.toggle('active', isCategoryOn(category));
+  button.addEventListener('click', async () => {
+    setCategory(category, !isCategoryOn(category));
+    button.classList.toggle('active', isCategoryOn(category));
+    if (category === 'history') {
+      refresh();
+      emit('plovik:playing-elsewhere');
+    }
+    if (isCategoryOn(category) && isSyncing()) await (await import('./local')).exchangeAll();
+  });
+  return settingRow(name, hint, button);
+}
+
+function statusRow(): HTMLElement {
+  const button = pillButton(Tm('Sync now'), async () => (await import('./account-sync')).syncNow());
+  button.id = 'btn-sync-now';
+  const item = settingRow(Tm('Sync with your account'), '', button);
+  const hint = Object.assign(make('div', 'setting-hint'), { id: 'sync-status' });
+  item.querySelector('.setting-text')?.append(hint);
+  const show = () => {
+    item.classList.toggle('hidden', !signedInAccount());
+    worded(hint, statusWords());
+  };
+  for (const event of ['plovik:sync-status', 'selvo:signed-in', 'selvo:signed-out', 'plovik:i18n'] as const) {
+    on(event, show);
+  }
+  show();
+  return item;
+}
+
+function statusWords(): Words {
+  const { isBusy, failure } = syncStatus();
+  const last = signedInAccount()?.last;
+  if (failure) return failure;
+  if (isBusy || !last) return Tm('Syncing…');
+  const time = new Date(last).toLocaleString(I18N.lang, { dateStyle: 'medium', timeStyle: 'short' });
+  return Tm('Up to date: {0}', [time]);
+}

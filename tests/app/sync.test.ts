@@ -1,0 +1,187 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { Track } from '../../shared/track';
+import { inWorld, world } from '../world/control';
+import { MAKER } from '../world/services/maker/known';
+import { endTokens, grantVip, launchWithServer, newAccount, signIn, signOut, submitSignIn } from './accounts';
+import type { Application } from './application';
+import { storedList, storeList } from './lists';
+import { openSongs } from './songs';
+
+const SOON = { timeout: 30_000 };
+const SYNC = `${MAKER}/api/account/sync`;
+
+describe.runIf(inWorld)('two devices of one account', () => {
+  let apps: Application[] = [];
+  let here: Page;
+  /** Its clock is a day behind. */
+  let there: Page;
+  let user: string;
+  const [a, b, c, d, e, f] = (inWorld ? openSongs() : []) as [Track, Track, Track, Track, Track, Track];
+
+  beforeAll(async () => {
+    apps = await Promise.all([launchWithServer(), launchWithServer()]);
+    await apps[1]?.page.addInitScript(() => {
+      const { now } = Date;
+      Date.now = () => now() - 86_400_000;
+    });
+    [here, there] = (await Promise.all(apps.map((app) => app.openMusic()))) as [Page, Page];
+    user = await newAccount();
+  });
+  afterAll(() => Promise.all(apps.map((app) => app.close())));
+
+  /** What the page shows, which is more than what it has stored. */
+  const libraryOf = (page: Page) =>
+    page.evaluate(() => {
+      const { favorites = [], playlists = [] } = window.PlovikCore?.state ?? {};
+      const ids = (songs: { id: string }[]) => songs.map(({ id }) => id);
+      return {
+        favorites: ids(favorites),
+        playlists: playlists.map(({ name, tracks }) => [name, ...ids(tracks)]),
+      };
+    });
+  const playlist = (name: string, ...tracks: Track[]) => ({ id: `pl_${name}`, name, tracks });
+  const setPlaylists = (page: Page, ...lists: object[]) => storeList(page, 'varnoli_playlists', lists);
+
+  /** One after the other, each to its end. */
+  async function sync(...pages: Page[]): Promise<void> {
+    for (const page of pages) {
+      await page.evaluate(() => {
+        const status = document.getElementById('sync-status');
+        return new Promise<void>((done) => {
+          document.getElementById('btn-sync-now')?.click();
+          addEventListener('plovik:sync-status', () =>
+            setTimeout(() => status?.textContent === 'Syncing…' || done()),
+          );
+        });
+      });
+    }
+  }
+
+  test('until it signs in, a device is invited and keeps nothing for the sync', async () => {
+    await storeList(here, 'varnoli_favorites', [a, b, c]);
+    await setPlaylists(here, playlist('Road', c, a), playlist('Night', b), playlist('Old', d));
+    await here.evaluate(() => localStorage.setItem('plovik_theme_mode', 'light'));
+    await here.locator('#sync-invite').getByRole('button', { name: 'Set up sync' }).click();
+    await here.locator('#btn-sync-library').waitFor();
+    const keys = await here.evaluate(() =>
+      Array.from({ length: localStorage.length }, (_, index) => localStorage.key(index)),
+    );
+    expect(keys.filter((key) => key?.startsWith('plovik_sync_'))).toEqual([]);
+  });
+
+  test('the second device gets favourites, playlists and look without a restart', async () => {
+    await signIn(here, user);
+    await here.locator('#sync-status', { hasText: 'Up to date' }).waitFor();
+    await signIn(there, user);
+    await expect.poll(() => libraryOf(there), SOON).toEqual(await libraryOf(here));
+    await expect.poll(() => there.evaluate(() => window.PlovikCore?.state.themeMode), SOON).toBe('light');
+    expect(await there.locator('#sync-invite').count()).toBe(0);
+  });
+
+  test('what both changed while the server was away is all there', async () => {
+    await world.trouble(SYNC, { refused: true });
+    await setPlaylists(here, playlist('Road', a, c, d));
+    await storeList(here, 'plovik_blocked_artists', ['Un'] as never);
+    await setPlaylists(there, playlist('Road', c, e, a), playlist('Night', b, f), playlist('Old', d));
+    await storeList(there, 'plovik_blocked_artists', ['Deux'] as never);
+    await storeList(there, 'varnoli_favorites', [a, c]);
+    await here.locator('#sync-status', { hasText: "Can't reach" }).waitFor();
+    await world.calm();
+    await sync(there, here, there);
+
+    const { favorites, playlists } = await libraryOf(here);
+    expect(favorites).toEqual([a.id, c.id]);
+    expect(playlists[0]?.filter((id) => id !== e.id)).toEqual(['Road', a.id, c.id, d.id]);
+    expect(playlists[0]).toContain(e.id);
+    expect(playlists.slice(1)).toEqual([['Night', f.id]]);
+    expect(await libraryOf(there)).toEqual({ favorites, playlists });
+    for (const page of [here, there]) {
+      expect((await storedList(page, 'plovik_blocked_artists')).sort()).toEqual(['Deux', 'Un']);
+    }
+  });
+
+  test('a category that is off waits, both ways, until it is on again', async () => {
+    await there.locator('#btn-sync-library').click();
+    await storeList(here, 'varnoli_favorites', [d, a, c]);
+    await storeList(there, 'varnoli_favorites', [a, c, e]);
+    await sync(here, there, here);
+    expect((await libraryOf(here)).favorites).toEqual([d.id, a.id, c.id]);
+    expect((await libraryOf(there)).favorites).toEqual([a.id, c.id, e.id]);
+    await there.locator('#btn-sync-library').click();
+    await expect.poll(async () => (await libraryOf(there)).favorites, SOON).toEqual([d.id, a.id, c.id, e.id]);
+    await sync(here);
+    expect(await libraryOf(here)).toEqual(await libraryOf(there));
+  });
+
+  test('playlists over the free limit stay, and travel once the limit ends', async () => {
+    const held = await storedList<object>(here, 'varnoli_playlists');
+    await setPlaylists(here, ...held, playlist('Three', a), playlist('Four', b), playlist('Five', c));
+    await sync(here, there, here);
+    expect((await libraryOf(here)).playlists).toHaveLength(5);
+    expect((await libraryOf(there)).playlists).toHaveLength(3);
+    await grantVip(user);
+    await sync(here);
+    const arrived = async () => {
+      await sync(there);
+      return await libraryOf(there);
+    };
+    await expect.poll(arrived, SOON).toEqual(await libraryOf(here));
+  });
+
+  test('a paused song is offered on the other device, but not one of a private session', async () => {
+    const playAndPause = async (song: Track) => {
+      await here.evaluate((track) => window.PlovikCore?.playTrack(track), song);
+      await here.waitForFunction(() => (window.PlovikCore?.audio.currentTime ?? 0) > 0.2);
+      await here.evaluate(() => {
+        window.PlovikCore?.seek(42);
+        window.PlovikCore?.togglePlay();
+        return new Promise((done) => addEventListener('plovik:paused', () => done(0)));
+      });
+    };
+    await playAndPause(a);
+    await sync(here);
+    const secret = openSongs().at(-1) as Track;
+    await here.evaluate(() => window.SelvoPrivate?.toggle());
+    await playAndPause(secret);
+    await sync(here, there);
+
+    await there.locator('#nav-discover').click();
+    expect(await there.locator('#sync-continue').innerText()).toContain(a.title);
+    await there.getByRole('button', { name: 'Continue on this device' }).click();
+    await there.waitForFunction(() => (window.PlovikCore?.audio.currentTime ?? 0) > 0.2);
+    expect(await there.evaluate(() => window.PlovikCore?.audio.currentTime)).toBeGreaterThanOrEqual(42);
+    await there.evaluate(() => window.PlovikCore?.togglePlay());
+
+    const token = await here.evaluate(() => window.hostAPI?.serverToken ?? '');
+    const sent = (await world.asked(SYNC)).map(({ body }) => body).join();
+    expect(sent).toContain('"listens"');
+    for (const text of [secret.id, token, '127.0.0.1', 'plovik_welcome_done'])
+      expect(sent).not.toContain(text);
+  });
+
+  test("somebody else's account gets nothing of the library, which returns with its owner", async () => {
+    const library = await libraryOf(here);
+    await endTokens(user);
+    for (const page of [here, there]) {
+      await page.evaluate(() => dispatchEvent(new Event('online')));
+      await page.waitForFunction(() => !localStorage.getItem('plovik_sync_account'));
+    }
+    expect(await libraryOf(here)).toEqual(library);
+
+    await world.reset();
+    const switchTo = async (name: string) => {
+      await submitSignIn(here, name);
+      await here.getByRole('button', { name: 'Switch library' }).click();
+      await here.locator('#sync-status', { hasText: 'Up to date' }).waitFor();
+    };
+    await switchTo(await newAccount());
+    expect(await libraryOf(here)).toEqual({ favorites: [], playlists: [] });
+    const sent = (await world.asked(SYNC)).map(({ body }) => body).join();
+    for (const text of [a.id, c.id, 'Road', 'Deux']) expect(sent).not.toContain(text);
+
+    await signOut(here);
+    await switchTo(user);
+    expect(await libraryOf(here)).toEqual(library);
+  });
+});

@@ -1,0 +1,39 @@
+import { finish, isPresent, type Lists, mergeLists } from '../../../../shared/sync/items';
+import { PLAYLIST_PART, PLAYLISTS } from '../../../../shared/sync/playlists';
+import { readSnapshot, snapshotOf } from '../../../../shared/sync/snapshot';
+import { json } from '../../web';
+import { type Account, signedIn, standingOf } from './accounts';
+import { type Routes, refuse } from './routes';
+
+const libraries = new Map<Account, { rev: number; lists: Lists }>();
+
+export const syncRoutes: Routes = {
+  'POST /api/account/sync': signedIn(({ account }, { rev, snapshot }) => {
+    const before = libraries.get(account) ?? { rev: 0, lists: new Map() };
+    const sent = snapshot === undefined ? new Map() : finish(readSnapshot(snapshot));
+    if (!sent || typeof rev !== 'number') return refuse(400, 'This is no snapshot.');
+    const standing = standingOf(account);
+    const allowed = withinLimit(before.lists, sent, standing.rights.limits.musicPlaylists);
+    const { lists, changes } = finish(mergeLists(before.lists, allowed));
+    const after = { rev: before.rev + (changes.size ? 1 : 0), lists };
+    libraries.set(account, after);
+    return json({ rev: after.rev, ...standing, ...(rev !== before.rev && { snapshot: snapshotOf(lists) }) });
+  }),
+};
+
+/** New playlists beyond the limit are left out without a word. */
+function withinLimit(held: Lists, sent: Lists, limit: number | null): Lists {
+  if (limit === null) return sent;
+  const known = held.get(PLAYLISTS) ?? new Map();
+  const heads = finish(mergeLists(held, sent)).lists.get(PLAYLISTS) ?? new Map();
+  const present = [...heads.keys()].filter((id) => isPresent(heads.get(id)));
+  const room = Math.max(0, limit - present.filter((id) => known.has(id)).length);
+  const refused = new Set(present.filter((id) => !known.has(id)).slice(room));
+  const isTaken = (id: string) => heads.has(id) && !refused.has(id);
+  const lists = new Map(sent);
+  for (const name of sent.keys()) {
+    const id = PLAYLIST_PART.exec(name)?.[2];
+    if (id && !isTaken(id)) lists.delete(name);
+  }
+  return lists.set(PLAYLISTS, new Map([...(sent.get(PLAYLISTS) ?? [])].filter(([id]) => isTaken(id))));
+}
