@@ -26,6 +26,7 @@ import { installMenuBar } from './system/menu-bar';
 import { serverSurroundings } from './system/server-surroundings';
 import { setUpSystemChannels } from './system/system-channels';
 import { setUpTray, showTray } from './system/tray';
+import { setUpFilm } from './universes/film/film';
 import { setUpUniverses } from './universes/universes';
 import { setUpUpdates } from './update/set-up';
 import { mainWindow, showMainWindow } from './window/main-window';
@@ -70,7 +71,7 @@ function runGUI(): void {
 
   setUpLinks();
   setUpWindowChannels();
-  setUpUniverses({});
+  setUpUniverses({ film: setUpFilm() });
   setUpFirstRun();
   setUpFolders();
   setUpFileDialogs();

@@ -18,7 +18,7 @@ declare global {
     /** Searches for a new version and tells what is known about it. */
     SelvoUpdate?: typeof SelvoUpdate;
     /** Set where the page is opened only for its settings; the home loads nothing then. */
-    SELVO_SETTINGS_ONLY?: boolean;
+    SELVO_SETTINGS_ONLY?: 'film';
     /** The player, from "plovik:ready" on. */
     PlovikCore?: PlayerInterface;
     /** The host asks it whose film and anime sites to show. */
@@ -31,6 +31,10 @@ declare global {
     SelvoVip?: typeof SelvoVip;
     /** The audience measure; the host hands it what the anime site reports. */
     SelvoAudience?: typeof SelvoAudience;
+    /** Called by the host when the music has the window again. */
+    SelvoFromFilm?: (query?: { q?: unknown; src?: unknown }) => void;
+    /** Called by the host for the gear of the film title bar. */
+    SelvoSettingsFromFilm?: () => void;
     /** Called by the host for the film website's mini player. */
     SelvoMusicCommand?: (command: string) => void;
     /** Searches for what the film website's visitor wants to hear. */

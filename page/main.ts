@@ -2,6 +2,7 @@
 
 import { followSearchPlatform } from '../shared/songs/track-id';
 import { mountAppsSettings } from '../universes/apps-settings';
+import { readSettingsOnly, SelvoFromFilm, SelvoSettingsFromFilm, setUpFilm } from '../universes/film/set-up';
 import { setUpLooksSetting } from '../universes/looks-setting';
 import { setUpUniverseTabs } from '../universes/tabs';
 import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/result';
@@ -66,6 +67,7 @@ startTranslation(PLOVIK_FR_SEED);
 applySlowPhone();
 startVip();
 readDeviceProfile();
+readSettingsOnly();
 addTokenToRequests();
 reportUncaughtErrors();
 startUpdates();
@@ -119,6 +121,7 @@ async function start(): Promise<void> {
     setUpSync,
     setUpEncore,
     setUpAudience,
+    setUpFilm,
     mountAppsSettings,
     showUpdates,
     applyCustomStyles,
@@ -131,6 +134,8 @@ async function start(): Promise<void> {
   window.PlovikProfiles = PlovikProfiles;
   window.PlovikShare = PlovikShare;
   window.SelvoAudience = SelvoAudience;
+  window.SelvoFromFilm = SelvoFromFilm;
+  window.SelvoSettingsFromFilm = SelvoSettingsFromFilm;
   window.SelvoMusicCommand = handleMediaCommand;
   window.SelvoMusicSearch = searchMusic;
   window.SelvoPrivate = SelvoPrivate;

@@ -18,6 +18,7 @@ const pageBundles: Record<string, string> = {
   head: 'page/head.ts',
   'chooser-head': 'universes/chooser-head.ts',
   chooser: 'universes/chooser.ts',
+  'film-bar': 'universes/film/bar.ts',
   welcome: 'universes/welcome/main.ts',
 };
 
@@ -31,6 +32,7 @@ interface Page {
 const pages: Record<string, Page> = {
   index: { markup: 'pages/music/index.html', styles: 'pages/music/styles/index.css', drawsIcons: true },
   chooser: { markup: 'pages/chooser/chooser.html', styles: 'pages/chooser/chooser.css' },
+  'film-bar': { markup: 'pages/film-bar/film-bar.html', styles: 'pages/film-bar/film-bar.css' },
   welcome: { markup: 'pages/welcome/welcome.html', styles: 'pages/welcome/welcome.css' },
 };
 

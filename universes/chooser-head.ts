@@ -1,6 +1,7 @@
 /** Runs in the chooser's head: a saved choice opens its universe before this page has drawn anything. */
 
 import { refuseDrops } from '../page/shell/start/drops';
+import { installProfiles } from '../page/shell/storage/profiles';
 import { startChoice } from './start-choice';
 import { openUniverse } from './universes';
 
@@ -13,5 +14,7 @@ if (!isAskedFor && chosen) {
   document.documentElement.hidden = true;
   // The rest of this page would only hold the next one up.
   window.stop();
-  openUniverse(chosen);
+  // The film website is signed in with the open profile's account.
+  installProfiles();
+  void openUniverse(chosen);
 }

@@ -11,6 +11,7 @@ import { isLookAllowed, LOOKS, writeLook } from './looks';
 import { drawLooksRow } from './looks-row';
 import { wireStartChoice } from './start-choice';
 import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES } from './universes';
+import { wireWindowButtons } from './window-buttons';
 
 installProfiles();
 startUpdates();
@@ -33,17 +34,11 @@ function wearLook(): void {
   paintLook(palette(look), look.accent);
 }
 
-function wireWindowButtons(): void {
-  document.getElementById('btn-minimize')?.addEventListener('click', () => window.hostAPI?.minimizeWindow());
-  document.getElementById('btn-maximize')?.addEventListener('click', () => window.hostAPI?.maximizeWindow());
-  document.getElementById('btn-close')?.addEventListener('click', () => window.hostAPI?.closeWindow());
-}
-
 function wireUniverses(): void {
   for (const { id } of UNIVERSES) {
     const button = document.getElementById(`universe-${id}`);
     button?.addEventListener('click', () => {
-      if (isSetUp(id)) openUniverse(id);
+      if (isSetUp(id)) void openUniverse(id);
       else button.querySelector('.universe-line')?.replaceChildren(NOT_SET_UP);
     });
   }

@@ -1,11 +1,16 @@
 /** The title bar's left end: the brand mark, which leads back to the chooser, and the universes' tabs. */
 
+import { emit } from '../page/shell/events';
 import { fillLogos } from './logo';
 import { decorateStar } from './season';
-import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES, type UniverseId } from './universes';
+import { isSetUp, NOT_SET_UP, openUniverse, rememberUniverse, UNIVERSES, type UniverseId } from './universes';
+
+let current: UniverseId = 'music';
+
+export const currentUniverse = (): UniverseId => current;
 
 /** `say` tells the listener why a tab leads nowhere yet. */
-export function setUpUniverseTabs(current: UniverseId, say: (text: string) => void): void {
+export function setUpUniverseTabs(first: UniverseId, say: (text: string) => void): void {
   const bar = document.getElementById('titlebar');
   const star = bar?.querySelector('.logo-star');
   if (!bar || !star) return;
@@ -27,13 +32,28 @@ export function setUpUniverseTabs(current: UniverseId, say: (text: string) => vo
     const button = document.createElement('button');
     button.className = 'universe-tab';
     button.textContent = tab;
-    button.classList.toggle('active', id === current);
-    if (id === current) button.setAttribute('aria-current', 'page');
-    else button.addEventListener('click', () => (isSetUp(id) ? openUniverse(id) : say(NOT_SET_UP)));
+    button.dataset.universe = id;
+    button.addEventListener('click', () => (isSetUp(id) ? openUniverse(id) : say(NOT_SET_UP)));
     tabs.append(button);
   }
   bar.prepend(star, wordmark, tabs);
+  markUniverse(first);
   fillLogos();
   // The first date in another time zone is slow to make, and nobody waits for this one.
   requestIdleCallback(() => decorateStar(star), { timeout: 1000 });
+}
+
+export function markUniverse(id: UniverseId): void {
+  current = id;
+  for (const tab of document.querySelectorAll<HTMLElement>('.universe-tab')) {
+    tab.classList.toggle('active', tab.dataset.universe === id);
+    tab.ariaCurrent = tab.dataset.universe === id ? 'page' : null;
+  }
+}
+
+/** On the music page, whenever the window goes to a universe, whoever asked for it. */
+export function showCurrentUniverse(id: UniverseId): void {
+  markUniverse(id);
+  rememberUniverse(id);
+  emit('selvo:universe', id);
 }

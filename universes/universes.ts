@@ -1,6 +1,7 @@
 /** The worlds that share the window: the player, the maker's film website in two parts, and the animes. */
 
 import { SELVO_CONFIG } from '../shared/config';
+import { START_PAGES } from '../shared/film';
 
 export type UniverseId = 'music' | 'film' | 'culture' | 'browser';
 
@@ -26,8 +27,29 @@ export function isSetUp(id: UniverseId): boolean {
   return Boolean(id === 'browser' ? SELVO_CONFIG.BROWSER_URL : SELVO_CONFIG.FILM_URL);
 }
 
-export function openUniverse(id: UniverseId): void {
+const CODE_PATIENCE_MS = 2000;
+
+let lastAsked = 0;
+
+export async function openUniverse(id: UniverseId): Promise<void> {
+  const asked = ++lastAsked;
+  if (id === 'film' || id === 'culture') {
+    const code = await signInCode();
+    // Another tab was pressed meanwhile.
+    if (asked !== lastAsked) return;
+    window.hostAPI?.selvoOpen('film', code, START_PAGES[id]);
+  } else {
+    window.hostAPI?.selvoOpen(id);
+  }
+  rememberUniverse(id);
+}
+
+export function rememberUniverse(id: UniverseId): void {
   localStorage.setItem('selvo_last_universe', id);
-  if (id === 'culture') window.hostAPI?.selvoOpen('film', '', '/culture');
-  else window.hostAPI?.selvoOpen(id);
+}
+
+/** Signs the film website in. Empty while signed out, and where the server keeps the listener waiting. */
+export function signInCode(): Promise<string> {
+  const code = import('../page/accounts/account/client').then(({ relayCode }) => relayCode()).catch(() => '');
+  return Promise.race([code, new Promise<string>((giveUp) => setTimeout(giveUp, CODE_PATIENCE_MS, ''))]);
 }

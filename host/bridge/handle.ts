@@ -1,4 +1,4 @@
-import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron';
+import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron';
 import {
   type ChannelAnswer,
   type ChannelArgs,
@@ -16,6 +16,12 @@ type Handler<Name extends ChannelName> =
   Name extends ChannelOf<'message'>
     ? (...args: ChannelArgs<Name>) => void
     : (...args: ChannelArgs<Name>) => ChannelAnswer<Name> | Promise<ChannelAnswer<Name>>;
+
+const filmBars = new WeakSet<WebContents>();
+
+export function hearAsFilmBar(page: WebContents): void {
+  filmBars.add(page);
+}
 
 /**
  * Takes a channel's messages. Those of a page that may not send there are dropped, its requests answered
@@ -38,6 +44,7 @@ export function handle<Name extends ChannelName>(name: Name, handler: Handler<Na
 
 function isHeard(event: IpcMainEvent | IpcMainInvokeEvent, from: Sender): boolean {
   if (!isOwnPage(event.senderFrame?.url ?? '')) return false;
+  if (from === 'shell' && filmBars.has(event.sender)) return true;
   return from === 'page' || event.sender === mainWindow()?.webContents;
 }
 

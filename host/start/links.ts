@@ -1,5 +1,6 @@
 import { app } from 'electron';
 import { registerAppImage } from '../install/launcher';
+import { backToMusic } from '../universes/universes';
 import { loadPage, mainWindow, showMainWindow } from '../window/main-window';
 import { isPage, whenPageIsReady } from '../window/pages';
 import { parityFolder } from './parity-run';
@@ -55,6 +56,7 @@ export async function handOverLink(): Promise<void> {
     const link = takePending();
     if (!link) return;
     await contents.executeJavaScript(`(${fireLink})(${JSON.stringify(link)})`);
+    backToMusic();
     showMainWindow();
   } catch {
     // The page left while it was asked; the next one is asked again.

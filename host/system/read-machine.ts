@@ -59,6 +59,6 @@ async function readGraphics(sources: MachineSources): Promise<GraphicsDevice | u
   }
 }
 
-function isComposited(status: string): boolean {
+export function isComposited(status: string): boolean {
   return !status || status.startsWith('enabled');
 }

@@ -1,5 +1,7 @@
 /** What the universes ask of the music page, which lives on under them. */
 
+import type { LooseRecord } from '../../shared/bridge/channels';
+import { cleanText, httpsAddress } from '../../shared/outside-values';
 import { isProfileId } from '../../shared/profile-id';
 import { mainWindow } from '../window/main-window';
 import { isPage, whenPageIsReady } from '../window/pages';
@@ -19,17 +21,38 @@ type PageFunction =
   | 'SelvoBrowser?.leave'
   | 'SelvoAudience?.anime';
 
+export interface MusicNow {
+  song: { title: string; artist: string; art: string } | null;
+  isPlaying: boolean;
+}
+
+const SILENCE: MusicNow = { song: null, isPlaying: false };
+
+let now = SILENCE;
 let profile: string | null = null;
 let documents = 0;
 
 /** The profile that the music page has open; null until that page is ready, and under any other page. */
 export const openProfile = (): string | null => profile;
 
+/** What the music page last said that it plays. */
+export const musicNow = (): MusicNow => now;
+
+export function keepMusicNow(track: LooseRecord | null, isPlaying: boolean): void {
+  const song = track && {
+    title: cleanText(track.title, 200),
+    artist: cleanText(track.artist, 200),
+    art: httpsAddress(track.art).slice(0, 1000),
+  };
+  now = { song, isPlaying };
+}
+
 export function isMusicPage(): boolean {
   return isPage(mainWindow()?.webContents.getURL() ?? '', 'index');
 }
 
 export function forgetPage(): void {
+  now = SILENCE;
   profile = null;
   documents++;
 }

@@ -8,7 +8,15 @@ import { log } from '../system/logger';
 import { loadPage, mainWindow } from '../window/main-window';
 import { leaveMini } from '../window/mini-player';
 import { isPage } from '../window/pages';
-import { askForProfile, forgetPage, isMusicPage, openProfile } from './music-page';
+import {
+  askForProfile,
+  callPage,
+  forgetPage,
+  isMusicPage,
+  keepMusicNow,
+  musicNow,
+  openProfile,
+} from './music-page';
 import { emptyPartitions } from './partitions';
 
 const UNIVERSES = ['home', 'music', 'film', 'browser'] as const;
@@ -31,6 +39,10 @@ export interface SiteUniverse {
   /** Its profile is no longer the open one, or the window has closed: nothing of the site may stay. */
   drop(): void;
   musicStarted(): void;
+  /** Another song, or it plays or pauses. */
+  musicChanged?(): void;
+  /** The mouse's back button. */
+  back?(): void;
   relayout(): void;
 }
 
@@ -45,6 +57,12 @@ export function setUpUniverses(given: { film?: SiteUniverse; browser?: SiteUnive
   handle('selvo-open', (where, code, page) => {
     const universe = UNIVERSES.find((name) => name === where);
     if (universe) showUniverse(universe, code, page);
+  });
+  handle('selvo-music-now', (track, isPlaying) => {
+    const hasStarted = isPlaying && !musicNow().isPlaying;
+    keepMusicNow(track, isPlaying);
+    shown?.musicChanged?.();
+    if (hasStarted) for (const site of Object.values(sites)) site.musicStarted();
   });
   handle('selvo-sites-forget', async (profile) => {
     if (!isProfileId(profile)) return false;
@@ -68,7 +86,7 @@ export function showUniverse(where: Universe, code = '', page = '/'): void {
     // Asked for, the chooser waits for a choice instead of following the saved one.
     loadPage('chooser', { choose: '1' });
   } else if (where === 'music') {
-    leaveSite();
+    backToMusic();
     const name = isFirstRun() ? 'welcome' : 'index';
     if (!isPage(window.webContents.getURL(), name)) loadPage(name);
   } else {
@@ -77,8 +95,10 @@ export function showUniverse(where: Universe, code = '', page = '/'): void {
   }
 }
 
-export function tellMusicStarted(): void {
-  for (const site of Object.values(sites)) site.musicStarted();
+/** Takes any site off the music page, which may be asked to search for a song. */
+export function backToMusic(query: { q?: string; src?: string } = {}): void {
+  leaveSite();
+  callPage('SelvoFromFilm', query);
 }
 
 /** Keeps the sites in step with the window's size and its page. */
@@ -89,6 +109,7 @@ export function followWithSites(window: BrowserWindow): void {
   window.on('unmaximize', relayout);
   window.on('enter-full-screen', relayout);
   window.on('leave-full-screen', relayout);
+  window.on('app-command', (_event, command) => command === 'browser-backward' && shown?.back?.());
   const losePage = () => {
     forgetPage();
     hideShown();

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-export type PageName = 'chooser' | 'index' | 'welcome';
+export type PageName = 'chooser' | 'film-bar' | 'index' | 'welcome';
 
 /**
  * The folder of the code that runs, installed or downloaded: the one with its package.json. Windows may give its

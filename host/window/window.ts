@@ -1,9 +1,9 @@
 import { join } from 'node:path';
-import { app, BrowserWindow, screen, shell } from 'electron';
+import { app, BrowserWindow, screen, shell, type WebContents, type WebPreferences } from 'electron';
 import { getServerToken, livePort } from '../../server/core';
 import { startServer } from '../../server/frame';
 import { SELVO_CONFIG } from '../../shared/config';
-import type { MachineProfile } from '../../shared/machine';
+import { type MachineProfile, suggestTier, type Tier } from '../../shared/machine';
 import { handle } from '../bridge/handle';
 import { markTutorialDone } from '../folders/platform';
 import { confirmInstall } from '../install/install-guide';
@@ -14,7 +14,7 @@ import { isSmokeRun, startSmokeRun } from '../start/smoke-run';
 import { confirmBootTry } from '../start/version-choice';
 import { appIconPath, setTaskbarIcon } from '../system/app-icon';
 import { log } from '../system/logger';
-import { readMachine } from '../system/read-machine';
+import { isComposited, readMachine } from '../system/read-machine';
 import { hideOnClose } from '../system/tray';
 import { followWithSites } from '../universes/universes';
 import { freeMemory } from './free-memory';
@@ -24,6 +24,7 @@ import { appVersion, isOwnPage } from './pages';
 import { minimumSize } from './window-bounds';
 import { persistWindowState, readWindowState } from './window-state';
 
+let machine: MachineProfile | undefined;
 let opening: Promise<void> | undefined;
 
 /** Opens the one window on the chooser, once the server and the machine have answered. */
@@ -39,7 +40,7 @@ async function createWindow(): Promise<void> {
   const parity = parityFolder();
   if (parity) markTutorialDone();
   if (isFirstRun()) confirmInstall(SELVO_CONFIG.SERVER);
-  const machine = await readMachine({
+  machine = await readMachine({
     graphics: () => app.getGPUInfo('basic'),
     gpuCompositing,
     refreshRate: () => screen.getPrimaryDisplay().displayFrequency,
@@ -59,21 +60,11 @@ async function createWindow(): Promise<void> {
     ...(process.platform === 'darwin'
       ? { titleBarStyle: 'hidden', trafficLightPosition: { x: 14, y: 17 } }
       : { frame: false }),
-    webPreferences: {
-      preload: join(__dirname, 'preload.js'),
-      additionalArguments: pageArguments(machine),
-      contextIsolation: true,
-      sandbox: true,
-      nodeIntegration: false,
-      // A dropped file would open as a page that shares our storage.
-      navigateOnDragDrop: false,
-      spellcheck: false,
-      autoplayPolicy: 'no-user-gesture-required',
-    },
+    webPreferences: ownPagePreferences(),
   });
   setMainWindow(window);
   setTaskbarIcon();
-  keepToOwnPages(window);
+  keepToOwnPages(window.webContents);
   recoverLostPage(window);
   followWindow(window);
   followWithSites(window);
@@ -116,6 +107,11 @@ export function setUpWindowChannels(): void {
   handle('get-gpu-compositing', gpuCompositing);
 }
 
+/** As the machine was read, but with what the engine says of its graphics by now. */
+export function suggestedTierNow(): Tier | undefined {
+  return machine && suggestTier({ ...machine, gpuCompositing: isComposited(gpuCompositing()) });
+}
+
 function gpuCompositing(): string {
   try {
     return app.getGPUFeatureStatus().gpu_compositing ?? '';
@@ -124,8 +120,23 @@ function gpuCompositing(): string {
   }
 }
 
+/** For the pages that get the bridge: the window's own, and the film title bar. */
+export function ownPagePreferences(): WebPreferences {
+  return {
+    preload: join(__dirname, 'preload.js'),
+    additionalArguments: pageArguments(),
+    contextIsolation: true,
+    sandbox: true,
+    nodeIntegration: false,
+    // A dropped file would open as a page that shares our storage.
+    navigateOnDragDrop: false,
+    spellcheck: false,
+    autoplayPolicy: 'no-user-gesture-required',
+  };
+}
+
 /** What the bridge reads in each page as it loads. */
-function pageArguments(machine: MachineProfile): string[] {
+function pageArguments(): string[] {
   const encoded = Buffer.from(JSON.stringify(machine)).toString('base64');
   return [
     `--selvo-server=${SELVO_CONFIG.SERVER}`,
@@ -134,12 +145,12 @@ function pageArguments(machine: MachineProfile): string[] {
   ];
 }
 
-function keepToOwnPages(window: BrowserWindow): void {
-  window.webContents.setWindowOpenHandler(({ url }) => {
+export function keepToOwnPages(page: WebContents): void {
+  page.setWindowOpenHandler(({ url }) => {
     if (url.startsWith('https://')) void shell.openExternal(url);
     return { action: 'deny' };
   });
-  window.webContents.on('will-navigate', (event, url) => {
+  page.on('will-navigate', (event, url) => {
     if (!isOwnPage(url)) event.preventDefault();
   });
 }

@@ -85,6 +85,8 @@ export interface PageEvents {
   'plovik:sync-status': undefined;
   /** What another device played last has changed. */
   'plovik:playing-elsewhere': undefined;
+  /** Another universe has the window, or the same one again. */
+  'selvo:universe': 'music' | 'film' | 'culture' | 'browser';
   /** The device profile changed. */
   'selvo:perf': undefined;
   /** The Discord settings changed. */

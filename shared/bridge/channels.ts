@@ -1,3 +1,4 @@
+import type { FilmState } from '../film';
 import type {
   AudioOutputInfo,
   CacheSize,
@@ -174,7 +175,7 @@ export interface Pushes {
   'media-command': [command: MediaCommand];
   'welcome-result': [detail: WelcomeDetail];
   'selvo-update': [status: UpdateStatus];
-  'selvo-film-state': [state: LooseRecord];
+  'selvo-film-state': [state: FilmState];
   'sb:enter': [];
   'sb:leave': [];
   'sb:state': [state: LooseRecord];

@@ -60,7 +60,8 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
     selvoAudienceOff: (off: boolean) => send('selvo-audience-off', off),
     selvoFilmPrefs: (prefs: object | null) => send('selvo-film-prefs', prefs),
     selvoFilmPrefsRead: () => ask('selvo-film-prefs-read'),
-    onSelvoFilmState: (listener: (state: LooseRecord) => void) => on('selvo-film-state', listener),
+    onSelvoFilmState: (listener: (...values: Pushes['selvo-film-state']) => void) =>
+      on('selvo-film-state', listener),
     browser: page.isOwnFile ? browser : null,
     selvoMusicNow: (track: object | null, playing: boolean) => send('selvo-music-now', track, playing),
     /** Empties what the film and anime sites have stored for a profile. */

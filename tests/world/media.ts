@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
+import type { Reply } from './web';
 
 const run = promisify(execFile);
 
@@ -115,4 +116,13 @@ async function makeFolder(folder: string, fill: (folder: string) => Promise<void
     // Another world, running at the same time, may have been faster.
     if (!existsSync(folder)) throw error;
   }
+}
+
+/** Two minutes of a test picture, for films and episodes. */
+export async function videoReply(): Promise<Reply> {
+  const file = await make('episode/episode.webm', async (cwd) => {
+    const args = '-nostdin -v error -f lavfi -i testsrc=s=160x90:r=2:d=120 -c:v libvpx -g 8 episode.webm';
+    await promisify(execFile)('ffmpeg', args.split(' '), { cwd });
+  });
+  return { headers: { 'content-type': 'video/webm' }, file };
 }

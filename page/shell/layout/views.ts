@@ -22,7 +22,13 @@ const VIEWS: Record<ViewName, string | null> = {
 };
 
 /** Buttons that lead back out of a page, in the order in which the mouse's back button tries them. */
-const BACK_BUTTONS = ['btn-back-artist', 'btn-back-album', 'btn-back-playlists', 'btn-settings-back'];
+const BACK_BUTTONS = [
+  'btn-back-artist',
+  'btn-back-album',
+  'btn-back-playlists',
+  'btn-settings-back',
+  'btn-back-film',
+];
 const MOUSE_BACK = 3;
 
 const drawings = new Map<ViewName, (() => void)[]>();

@@ -1,7 +1,5 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
-import { make, pictureFile } from '../../media';
-import { page, type Reply, redirect, type Service } from '../../web';
+import { pictureFile, videoReply } from '../../media';
+import { page, redirect, type Service } from '../../web';
 import { ANIME_HOST, CASINO_HOST, PLAYER_HOST, SERIES } from './known';
 import { episodePage, homePage, planningPage, trailerPage } from './pages';
 
@@ -14,7 +12,7 @@ export const animeSite: Service = {
     if (path === '/planning') return page(planningPage());
     if (path === '/partenaire') return redirect(`https://${CASINO_HOST}/redirect`);
     if (path === '/episode.zip') return { headers: { 'content-disposition': 'attachment' }, body: 'PK' };
-    if (path === '/episode.webm') return await video();
+    if (path === '/episode.webm') return await videoReply();
     if (series && section === 'catalogue') return page(episodePage(series, Number(episode) || 1));
     if (series && section === 'covers') {
       return { headers: { 'content-type': 'image/jpeg' }, file: await pictureFile(series.slug, 600) };
@@ -26,26 +24,9 @@ export const animeSite: Service = {
 export const animePlayer: Service = {
   hosts: [PLAYER_HOST],
   answer({ path }) {
-    if (path === '/episode.webm') return video();
+    if (path === '/episode.webm') return videoReply();
     return path === '/trailer' ? page(trailerPage()) : undefined;
   },
 };
 
 /** Every episode: two minutes of a test card. */
-async function video(): Promise<Reply> {
-  const file = await make('episode/episode.webm', async (cwd) => {
-    const args = [
-      '-f',
-      'lavfi',
-      '-i',
-      'testsrc=s=160x90:r=2:d=120',
-      '-c:v',
-      'libvpx',
-      '-g',
-      '8',
-      'episode.webm',
-    ];
-    await promisify(execFile)('ffmpeg', ['-nostdin', '-v', 'error', ...args], { cwd });
-  });
-  return { headers: { 'content-type': 'video/webm' }, file };
-}

@@ -1,6 +1,7 @@
 import type { Service } from '../../web';
 import { accountRoutes } from './accounts';
 import { audienceRoutes } from './audience';
+import { filmRoutes } from './film-site';
 import { MAKER } from './known';
 import { type Routes, refuse } from './routes';
 import { syncRoutes } from './sync';
@@ -9,6 +10,7 @@ const routes: Routes = {
   ...accountRoutes,
   ...audienceRoutes,
   ...syncRoutes,
+  ...filmRoutes,
 };
 
 /** The maker's own server. */

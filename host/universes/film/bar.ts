@@ -1,0 +1,49 @@
+import { type BrowserWindow, WebContentsView } from 'electron';
+import type { FilmState } from '../../../shared/film';
+import { hearAsFilmBar } from '../../bridge/handle';
+import { logError } from '../../system/logger';
+import { pagePath } from '../../window/pages';
+import { keepToOwnPages, ownPagePreferences } from '../../window/window';
+
+/** As high as the music page's title bar, which grows from this width of that page on. */
+const WIDE_PAGE = 1280;
+const HEIGHT = { wide: 56, narrow: 40 };
+
+/** The title bar over the film website: one of our own pages, with the bridge. */
+export class FilmBar {
+  private readonly view = new WebContentsView({ webPreferences: ownPagePreferences() });
+  private readonly page = this.view.webContents;
+  private state: FilmState | undefined;
+
+  constructor(private readonly window: BrowserWindow) {
+    const { view, page } = this;
+    hearAsFilmBar(page);
+    keepToOwnPages(page);
+    // Until the page has painted, the music page's ground shows through.
+    view.setBackgroundColor('#00000000');
+    window.contentView.addChildView(view);
+    page.on('did-finish-load', () => this.state && this.tell(this.state));
+    page.loadFile(pagePath('film-bar')).catch((error) => {
+      if (!page.isDestroyed()) logError('The film title bar could not be loaded', error);
+    });
+  }
+
+  tell(state: FilmState): void {
+    this.state = state;
+    this.view.setVisible(!state.settings);
+    this.page.send('selvo-film-state', state);
+  }
+
+  /** Gives the height that it takes. */
+  place(width: number): number {
+    const isWide = width / this.window.webContents.getZoomFactor() >= WIDE_PAGE;
+    const height = isWide ? HEIGHT.wide : HEIGHT.narrow;
+    this.view.setBounds({ x: 0, y: 0, width, height });
+    return height;
+  }
+
+  close(): void {
+    if (!this.window.isDestroyed()) this.window.contentView.removeChildView(this.view);
+    if (!this.page.isDestroyed()) this.page.close();
+  }
+}

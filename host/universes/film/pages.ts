@@ -1,0 +1,31 @@
+/** Which pages of the film website the application opens. */
+
+import { START_PAGES, universeOfPage } from '../../../shared/film';
+
+const PAGES = ['/', '/culture', '/compte', '/aide', '/aide/musique'];
+const MEMBER = /^\/u\/\w[\w.-]{0,31}$/;
+const RELAY = '/connexion/relais';
+
+export const isSignInCode = (code: string): boolean => /^[\w-]{16,128}$/.test(code);
+
+export function knownPage(page: string): string {
+  return PAGES.includes(page) || MEMBER.test(page) ? page : '/';
+}
+
+/** The way to a page: through the relay where there is a code, which signs the website in. */
+export function wayTo(page: string, code: string): string {
+  return isSignInCode(code) ? `${RELAY}?${new URLSearchParams({ code, next: page })}` : page;
+}
+
+/** The page that an address shows or leads to, with its query. */
+export function pageAt(address: string): string {
+  const { pathname, search, searchParams } = new URL(address);
+  const page = pathname === RELAY ? (searchParams.get('next') ?? '') : pathname + search;
+  // Two slashes would name another host.
+  return /^\/(?![/\\])/.test(page) ? page : '/';
+}
+
+/** A tab leads back to where its universe was left; any other page is meant as it is named. */
+export function isThereAlready(path: string, asked: string): boolean {
+  return asked === path || asked === START_PAGES[universeOfPage(path)];
+}

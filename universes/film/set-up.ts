@@ -1,0 +1,54 @@
+/** The music page's side of the film universe. All that draws is loaded when it is first needed. */
+
+import { on } from '../../page/shell/events';
+import { whenShown } from '../../page/shell/layout/views';
+import { addSettingsCategory } from '../../page/shell/settings/categories';
+import { type FilmState, universeOfPage } from '../../shared/film';
+import { showCurrentUniverse } from '../tabs';
+import { isSetUp, signInCode } from '../universes';
+
+let isOpen = false;
+
+/** Before the start's first step, since the home then loads nothing. */
+export function readSettingsOnly(): void {
+  if (new URLSearchParams(location.search).get('settings') === 'film') window.SELVO_SETTINGS_ONLY = 'film';
+}
+
+export function setUpFilm(): void {
+  if (isSetUp('film') || isSetUp('browser')) tellHostOfMusic();
+  if (window.SELVO_SETTINGS_ONLY) SelvoSettingsFromFilm();
+  if (!isSetUp('film')) return;
+  window.hostAPI?.onSelvoFilmState((state) => void followFilm(state));
+  on('selvo:signed-out', () => window.hostAPI?.selvoFilmSignIn(''));
+  // A website that isn't open gets its code when it opens.
+  on('selvo:signed-in', async () => window.hostAPI?.selvoFilmSignIn(isOpen ? await signInCode() : ''));
+
+  const section = addSettingsCategory({ id: 'film', label: 'Film', icon: 'film' });
+  whenShown('settings', async () => (await import('./film-settings')).showFilmSettings(section));
+}
+
+/** The host calls it when the music has the window again; the film website may ask for a song. */
+export function SelvoFromFilm({ q, src }: { q?: unknown; src?: unknown } = {}): void {
+  showCurrentUniverse('music');
+  window.SelvoMusicSearch?.(q, src);
+}
+
+export function SelvoSettingsFromFilm(): void {
+  void import('./settings-only').then(({ showSettingsOnly }) => showSettingsOnly());
+}
+
+async function followFilm(state: FilmState): Promise<void> {
+  isOpen = state.open;
+  if (isOpen) showCurrentUniverse(universeOfPage(state.path));
+  (await import('./stage')).showStage(state);
+}
+
+/** For the film website's mini player, and so that music that starts pauses both sites. */
+function tellHostOfMusic(): void {
+  let told = '';
+  on('selvo:music-now', (now) => {
+    if (JSON.stringify(now) === told) return;
+    told = JSON.stringify(now);
+    window.hostAPI?.selvoMusicNow(now.song, now.isPlaying);
+  });
+}
