@@ -41,9 +41,13 @@ export class Contents extends EventEmitter {
     devtools.on('Page.frameNavigated', ({ frame }) => {
       const { parentId, id, url } = frame as { parentId?: string; id: string; url: string };
       if (parentId) return;
+      const hadPage = this.shown.url !== '';
       this.shown = { url, frame: id, context: 0 };
+      // A reload from outside is a load too. The browser's own first page is none.
+      if (hadPage) this.load ??= {};
       this.emit('did-navigate', {}, url);
     });
+    devtools.on('Page.domContentEventFired', () => this.emit('dom-ready'));
     devtools.on('Page.loadEventFired', () => {
       const { load } = this;
       if (!load) return;

@@ -19,6 +19,7 @@ export class WebContents extends BridgedContents {
   readonly viewName = `view-${randomUUID()}`;
   /** The views with a bridge that lie over this page, by the name of their frame. */
   readonly views = new Map<string, FrameContents>();
+  readonly mainFrame = { executeJavaScript: (code: string) => this.executeJavaScript(code) };
   private zoom = 1;
 
   constructor(

@@ -60,10 +60,12 @@ export class FrameContents extends BridgedContents {
       this.page.on('did-finish-load', this.draw);
     }
     if (!this.page || !this.wanted) return;
+    // The page's zoom is undone: a view has its own.
+    const zoom = this.page.getZoomFactor();
     const share = (length: number) => `${(length / (window?.getBounds().width ?? 1)) * 100}%`;
     const style = `all: initial; position: fixed; display: ${window && isVisible ? 'block' : 'none'};
-      left: ${share(bounds.x)}; width: ${share(bounds.width)}; top: ${bounds.y}px; height: ${bounds.height}px;
-      zoom: ${1 / this.page.getZoomFactor()}`;
+      left: ${share(bounds.x)}; width: ${share(bounds.width * zoom)};
+      top: ${bounds.y / zoom}px; height: ${bounds.height}px; transform: scale(${1 / zoom}); transform-origin: 0 0`;
     const frame = JSON.stringify([this.name, this.destroyed ? '' : this.wanted, style]);
     this.page.executeJavaScript(`(${drawFrame})(...${frame})`).then(
       (hasLoaded) => {

@@ -62,8 +62,9 @@ export async function askForProfile(): Promise<string | null> {
   if (!isMusicPage()) return null;
   const asked = documents;
   const question = `${whenPageIsReady}.then(() => window.PlovikProfiles.id)`;
+  // The frame's own way: the page's would wait for a font that a bad network holds back.
   const id: unknown = await mainWindow()
-    ?.webContents.executeJavaScript(question)
+    ?.webContents.mainFrame.executeJavaScript(question)
     .catch(() => null);
   if (asked !== documents || !isProfileId(id)) return null;
   profile = id;
@@ -75,7 +76,7 @@ export function callPage(name: PageFunction, ...args: unknown[]): void {
   if (!profile) return;
   const data = JSON.stringify(JSON.stringify(args));
   mainWindow()
-    ?.webContents.executeJavaScript(`void window.${name}?.(...JSON.parse(${data}))`)
+    ?.webContents.mainFrame.executeJavaScript(`void window.${name}?.(...JSON.parse(${data}))`)
     .catch(() => {});
 }
 

@@ -116,7 +116,7 @@ export function followWithSites(window: BrowserWindow): void {
   };
   window.webContents.on('did-navigate', losePage);
   window.webContents.on('render-process-gone', losePage);
-  window.webContents.on('did-finish-load', () => void meetPage());
+  window.webContents.on('dom-ready', () => void meetPage());
   window.once('closed', () => {
     forgetPage();
     wanted = undefined;

@@ -26,13 +26,13 @@ function row(setting: FilmSetting): HTMLElement {
   const text = make('div', 'setting-text', make('div', 'setting-name', setting.name));
   if (setting.hint) text.append(make('div', 'setting-hint', setting.hint));
   const control = setting.choices ? choiceOf(setting) : switchOf(setting);
-  control.setAttribute('aria-label', setting.name);
   return make('div', 'setting-item', text, control);
 }
 
 function choiceOf(setting: FilmSetting): HTMLElement {
   const group = make('div', 'segmented');
   group.role = 'group';
+  group.ariaLabel = setting.name;
   for (const [value, label] of setting.choices ?? []) {
     const button = make('button', '', label);
     button.addEventListener('click', () => choose({ [setting.key]: value }));
@@ -44,12 +44,8 @@ function choiceOf(setting: FilmSetting): HTMLElement {
 
 function switchOf(setting: FilmSetting): HTMLElement {
   const button = make('button', 'effect-switch-btn', make('span', 'effect-switch-thumb'));
-  button.role = 'switch';
   button.addEventListener('click', () => choose({ [setting.key]: !chosen(setting) }));
-  painters.push(() => {
-    button.classList.toggle('active', chosen(setting) === true);
-    button.setAttribute('aria-checked', String(chosen(setting)));
-  });
+  painters.push(() => button.classList.toggle('active', chosen(setting) === true));
   return button;
 }
 
