@@ -16,5 +16,6 @@ if (!isAskedFor && chosen) {
   window.stop();
   // The film website is signed in with the open profile's account.
   installProfiles();
-  void openUniverse(chosen);
+  // It may load a late file, which can't be asked for before this script has ended.
+  queueMicrotask(() => void openUniverse(chosen));
 }
