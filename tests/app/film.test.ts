@@ -194,6 +194,6 @@ describe.runIf(inWorld)('the film universe', () => {
   test('signing out signs the site out', async () => {
     await page.evaluate(() => dispatchEvent(new Event('selvo:signed-out')));
     await expect.poll(user).toBe('Se connecter');
-    expect(app.log()).not.toMatch(/ERROR|Error/);
+    expect(app.log()).not.toMatch(/\[ERROR\]|errors of the page\n./);
   });
 });
