@@ -18,8 +18,8 @@ const markup = elementsIn(parse(await joinMarkup('pages/music/index.html')));
 const ids = markup.flatMap((element) => attribute(element, 'id') ?? []);
 const tags = new Map(markup.map((element) => [attribute(element, 'id'), element.tagName]));
 
-/** The home draws it beside the word that nothing could be recommended. */
-const DRAWN_BY_CODE = 'btn-retry-vibe';
+/** The home's second try, and the profile button's menu. */
+const DRAWN_BY_CODE = ['btn-retry-vibe', 'profile-menu'];
 
 test('the music page has every element of the table, with the tag that the table tells', () => {
   const wrong = tableOfElements().filter(({ ids: [id], tag }) => {
@@ -41,7 +41,10 @@ test('whoever asks for an element by its id gets one', () => {
   const missing = files.flatMap((file) => {
     const asked = readFileSync(`page/${file}`, 'utf8').matchAll(/\bbyId\('([\w-]+)'(?:, '(\w+)')?\)/g);
     return [...asked]
-      .filter(([, id, tag]) => id !== DRAWN_BY_CODE && (!tags.has(id) || (tag && tags.get(id) !== tag)))
+      .filter(
+        ([, id, tag]) =>
+          !DRAWN_BY_CODE.includes(id ?? '') && (!tags.has(id) || (tag && tags.get(id) !== tag)),
+      )
       .map(([, id]) => `${file}: ${id}`);
   });
   expect(missing).toEqual([]);
