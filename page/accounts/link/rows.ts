@@ -7,7 +7,7 @@ import { askToConfirm } from '../../shell/widgets/confirm';
 import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { comptePlace } from '../account/places';
 import { endLink, linkedDevices, type Member } from './group';
-import { linkStatus } from './links';
+import { isConnected } from './links';
 
 const rows = new Map<string, HTMLElement>();
 
@@ -51,7 +51,7 @@ function drawMembers(actions: HTMLElement, heir: HTMLElement): void {
 
 function newRow(member: Member): HTMLElement {
   const remove = pillButton(Tm('Remove'), () => void removeDevice(member));
-  const row = settingRow(member.name, standingOf(member, false), remove);
+  const row = settingRow(member.name, standingOf(member), remove);
   row.classList.add('linked-device');
   const name = `linked-device-${member.id}`;
   row.querySelector('.setting-name')?.setAttribute('id', name);
@@ -61,18 +61,17 @@ function newRow(member: Member): HTMLElement {
 
 async function showStanding(row: HTMLElement, member: Member): Promise<void> {
   const hint = row.querySelector('.setting-hint');
-  const isConnected = linkStatus().connected.includes(member.id);
-  row.classList.toggle('connected', isConnected);
-  I18N.text(hint, standingOf(member, isConnected));
-  if (!isConnected && !(await unseal(member.key))) {
+  row.classList.toggle('connected', isConnected(member.id));
+  I18N.text(hint, standingOf(member));
+  if (!isConnected(member.id) && !(await unseal(member.key))) {
     I18N.text(hint, Tm('This computer has lost the key to this link. Link the device again.'));
   }
 }
 
-function standingOf({ key, seen }: Member, isConnected: boolean): TranslatableMessage {
+function standingOf({ id, key, seen }: Member): TranslatableMessage {
   if (!sealLasts(key))
     return Tm('Linked until SELVO quits: this computer has no keychain to keep the key in');
-  if (isConnected) return Tm('Connected now');
+  if (isConnected(id)) return Tm('Connected now');
   const when = new Date(seen).toLocaleString(I18N.lang, { dateStyle: 'medium', timeStyle: 'short' });
   return Tm('Last connected: {0}', [when]);
 }
