@@ -34,6 +34,8 @@ export function capture(): void {
     if (openLanguage() !== 'en') translate(place, standing);
   });
   for (const key of document.querySelectorAll('kbd')) visitPlaces(key, followChange);
+  if (openLanguage() !== 'en')
+    for (const element of document.querySelectorAll(MARKED)) visitMarked(element, translate);
 }
 
 export function writeLive(element: Element, given: string, values: readonly unknown[]): void {

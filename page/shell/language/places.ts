@@ -52,10 +52,10 @@ export function isNeverTranslated(element: Element): boolean {
   return element.closest(NEVER) !== null;
 }
 
-/** A mark holds also in the middle of what is never translated. */
+/** A mark holds also in the middle of what is never translated, but not while the element itself shows a name. */
 export function visitMarked(element: Element, visit: Visit): void {
   if (element.hasAttribute('data-i18n-attr')) visitAttributes(element, visit);
-  if (!element.hasAttribute('data-i18n')) return;
+  if (!element.matches('[data-i18n]:not([data-no-i18n])')) return;
   for (const child of element.childNodes) if (child instanceof Text) visit(child, 'marked');
 }
 

@@ -11,7 +11,7 @@ const SEED = {
   'Play {0}': 'Écouter {0}',
 };
 const MARKUP = `<h1> History </h1><button title="Play">12 songs</button><p data-i18n>Play</p>
-  <b data-no-i18n>History</b><div id="lyrics-container"></div><main></main>`;
+  <b data-i18n data-no-i18n>History</b><div id="lyrics-container"></div><main></main>`;
 
 const server = vi.hoisted(() => ({ isDown: false, batches: [] as string[][], requests: 0 }));
 vi.mock('../api', () => ({

@@ -4,6 +4,7 @@ import { state } from '../../../shell/state';
 import { markOption, setUpDropdown } from '../../../shell/widgets/dropdown';
 import { make } from '../../../shell/widgets/make';
 import { showName } from '../../../shell/widgets/show-name';
+import { T } from '../../../shell/words';
 import { NEW_PLAYLIST } from '../saving';
 import { partOf } from './parts';
 
@@ -37,7 +38,7 @@ export class TargetPicker {
   fill(): void {
     const first = { id: NEW_PLAYLIST, name: '', words: this.newPlaylistWords };
     const choices = [first, ...state.playlists.map(({ id, name }) => ({ id, name, words: 'untitled' }))];
-    this.list.replaceChildren(...choices.map(({ id, name, words }) => new Option(name || words, id)));
+    this.list.replaceChildren(...choices.map(({ id, name, words }) => new Option(name || T(words), id)));
     this.part('menu').replaceChildren(...choices.map((choice) => this.optionOf(choice)));
     this.choose(first);
   }

@@ -12,7 +12,8 @@ const TRANSLATION_ITSELF = /shell.(words|language.(lookup|page-texts))\.ts/;
 
 const entries = PLOVIK_FR_SEED.flatMap((room) => Object.entries(room));
 const seed = new Map(entries);
-const lacks = (text: string) => translatable(text) && !seed.has(norm(text));
+/** No machine is given a sentence with an address in it, but it wants its French all the same. */
+const lacks = (text: string) => translatable(text.replace(/https:\/\/\S+/, '')) && !seed.has(norm(text));
 
 test('every text of the markup has its French', async () => {
   const texts = new Set(textsOfMarkup(await joinMarkup('pages/music/index.html')).map(norm));

@@ -171,4 +171,6 @@ export const imports = {
   'Spotify Playlist': 'Playlist Spotify',
   'Apple Music Playlist': 'Playlist Apple Music',
   'Yandex Music playlist': 'Playlist Yandex Music',
+  'Go to https://privacy.apple.com > Request a copy of your data > Apple Music activity, unzip the archive, then pick the playlist/library files here. No login needed.':
+    'Va sur https://privacy.apple.com > Demander une copie de tes données > Activité Apple Music, décompresse l’archive, puis choisis ici les fichiers des playlists et de la bibliothèque. Pas besoin de te connecter.',
 };
