@@ -8,6 +8,7 @@ import { actAsButton } from '../../../shell/widgets/act-as-button';
 import { make } from '../../../shell/widgets/make';
 import { redraw } from '../../../shell/widgets/redraw';
 import { initListReordering } from '../../../shell/widgets/reorder';
+import { showName } from '../../../shell/widgets/show-name';
 import { chipTool } from './chip-tool';
 import { openDeletePresetConfirm, openRenamePresetModal } from './preset-dialogs';
 import { applyPreset, getAllPresets, moveCustomPreset } from './presets';
@@ -35,12 +36,13 @@ export function markActivePreset(): void {
 }
 
 function chipOf(preset: SoundPreset): HTMLElement {
-  const name = make('span', '', preset.name);
-  name.dataset.noI18n = '';
+  const isOwn = state.customPresets.includes(preset);
+  const name = make('span');
+  showName(name, isOwn ? preset.name : '', preset.name);
   const chip = make('div', 'preset-chip', name);
   actAsButton(chip, () => applyPreset(preset));
   chip.dataset.id = preset.id;
-  if (state.customPresets.includes(preset)) {
+  if (isOwn) {
     chip.classList.add('own');
     chip.append(
       chipTool('edit', 'Rename', 'Rename preset', () => openRenamePresetModal(preset)),

@@ -50,4 +50,7 @@ export const frame = {
   Online: 'En ligne',
   View: 'Affichage',
   'Your stats': 'Tes statistiques',
+  or: 'ou',
+  NEW: 'NOUVEAU',
+  BETA: 'BÊTA',
 };

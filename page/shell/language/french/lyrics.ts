@@ -65,9 +65,9 @@ export const lyrics = {
   'Snappy (Expo)': 'Vive (Expo)',
   Linear: 'Linéaire',
   'Lyrics animation speed': 'Vitesse de l’animation des paroles',
-  '{0}x (Slow)': '{0}x (lente)',
-  '{0}x (Normal)': '{0}x (normale)',
-  '{0}x (Fast)': '{0}x (rapide)',
+  '{0}x (Slow)': '{0}x',
+  '{0}x (Normal)': 'Normale ({0}x)',
+  '{0}x (Fast)': '{0}x',
   'Karaoke word highlighting': 'Karaoké mot à mot',
   'Highlight individual words in synchronized lyrics':
     'Éclaire les mots un à un dans les paroles synchronisées',

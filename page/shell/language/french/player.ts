@@ -103,7 +103,7 @@ export const player = {
   Daycore: 'Daycore',
   'Sped up': 'Accéléré',
   Nightcore: 'Nightcore',
-  'Practice 0.75x': 'Répétition 0,75x',
+  'Practice 0.75x': 'Entraînement 0,75x',
   'Per-track settings are ignored: every song uses the global values':
     'Les réglages par titre sont ignorés : tous les titres suivent les réglages généraux',
   'This song keeps its own speed, pitch and volume':
@@ -128,4 +128,10 @@ export const player = {
   'yt-dlp not found. Put yt-dlp and ffmpeg into the bin folder next to the app, or add them to PATH.':
     'yt-dlp est introuvable. Place yt-dlp et ffmpeg dans le dossier bin à côté de l’application, ou ajoute-les au PATH.',
   'Untitled track': 'Titre sans nom',
+  default: 'par défaut',
+  'speed up (orig pitch)': 'accéléré (même tonalité)',
+  'speed up (tape pitch)': 'accéléré (façon cassette)',
+  'slowed + reverb': 'ralenti + réverb',
+  nightcore: 'nightcore',
+  'distortion hard': 'grosse distorsion',
 };

@@ -2,7 +2,7 @@
 export const playlists = {
   'Create playlist': 'Créer une playlist',
   'Playlist name...': 'Nom de la playlist…',
-  'Or import one': 'Ou importes-en une',
+  'Or import one': 'Ou importer',
   'Yandex Music': 'Yandex Music',
   'Add to playlist': 'Ajouter à une playlist',
   'Delete playlist': 'Supprimer la playlist',

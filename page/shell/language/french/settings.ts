@@ -49,9 +49,9 @@ export const settings = {
   'Interface font': 'Police de l’interface',
   'SF Pro shows where this computer has it.': 'SF Pro s’affiche si elle est installée sur cet ordinateur.',
   'UI scale': 'Taille de l’interface',
-  Large: 'Grande',
+  Large: 'Grand',
   'Font scale': 'Taille du texte',
-  Small: 'Petite',
+  Small: 'Petit',
   'Corner radius': 'Arrondi des angles',
   Sharp: 'Droits',
   Round: 'Ronds',
@@ -81,7 +81,7 @@ export const settings = {
   'Hide search engine buttons from the top bar':
     'Retire les boutons des moteurs de recherche de la barre du haut',
   'Show artists in search': 'Afficher les artistes dans la recherche',
-  'Shows albums in search results': 'Afficher les albums dans la recherche',
+  'Shows albums in search results': 'Affiche les albums dans les résultats de recherche',
   'Player bar': 'Barre de lecture',
   'Wavy progress bar': 'Barre de progression ondulée',
   'Progress bar knob': 'Curseur de la barre de progression',
@@ -140,4 +140,5 @@ export const settings = {
   'First line of the lyrics...': 'Première ligne des paroles…',
   'Second line of the lyrics...': 'Deuxième ligne des paroles…',
   'Chorus starts here...': 'Le refrain commence ici…',
+  'Icons:': 'Icônes :',
 };
