@@ -14,6 +14,7 @@ import { adoptLibrary } from './owner';
 import { nextTurn } from './slices';
 import { setSyncStatus } from './status';
 import { isSyncing } from './switches';
+import { warn } from './warn';
 
 const PROGRESS_KEY = 'plovik_sync_progress';
 const AFTER_CHANGE_MS = 2000;
@@ -57,7 +58,7 @@ async function syncWhileAsked(): Promise<void> {
     isAskedAgain = false;
     setSyncStatus({ isBusy: true, failure: '' });
     const failure = await exchange().catch((error) => {
-      console.warn('[sync] the account:', error);
+      warn('the account', error);
       unsent = 'all';
       return error instanceof AccountError ? error.message : T("Couldn't sync. Try again later.");
     });

@@ -12,6 +12,7 @@ import { inSlices } from './slices';
 import { StampedStores } from './stamped';
 import { watchWrites } from './stored';
 import { isCategoryOn, isSyncing } from './switches';
+import { warn } from './warn';
 
 /** As the sender of a snapshot, beside the ids of linked devices. */
 export const ACCOUNT = 'the account';
@@ -60,7 +61,7 @@ export function receiveSnapshot(
     const known = new Map([...opened().lists, ...otherDevices()]);
     const incoming = await inSlices(readSnapshot(sent, categoriesOn(), known));
     if (!incoming) {
-      console.warn(`[sync] what ${from} sent is no snapshot, or too big`);
+      warn(`what ${from} sent is no snapshot, or too big`);
       return { isWhole: false, changed: false };
     }
     const hasDeviceNews = takeDevices(incoming, (device) => from === ACCOUNT || device === from);
@@ -127,7 +128,7 @@ function noteWrite(key: string): void {
 
 function flushWritten(): void {
   isFlushDue = false;
-  flush().catch((error) => console.warn('[sync] flush', error));
+  flush().catch((error) => warn('flush', error));
 }
 
 function wholeSnapshot(): Snapshot {

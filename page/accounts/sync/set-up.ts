@@ -9,6 +9,7 @@ import { beforeSignIn } from '../account/sign-in';
 import { showHomeNote } from './home-note';
 import { mountSyncSettings } from './settings';
 import { isSyncing } from './switches';
+import { warn } from './warn';
 
 const DISMISSED_KEY = 'plovik_sync_invite_dismissed';
 
@@ -17,7 +18,7 @@ export function setUpSync(): void {
   const follow = () => {
     invite();
     if (running || !isSyncing()) return;
-    running = import('./running').then(({ run }) => run()).catch((error) => console.warn('[sync]', error));
+    running = import('./running').then(({ run }) => run()).catch((error) => warn('start', error));
   };
   for (const event of ['plovik:ready', 'selvo:signed-in', 'selvo:signed-out', 'plovik:links'] as const) {
     on(event, follow);

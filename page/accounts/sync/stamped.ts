@@ -12,6 +12,7 @@ import { reloadFromStorage } from '../../shell/storage/reload';
 import { inSlices, nextTurn } from './slices';
 import { readStore, textFor, writeText } from './stored';
 import { isCategoryOn, isSyncing } from './switches';
+import { warn } from './warn';
 
 export const STAMPS_KEY = 'plovik_sync_state';
 
@@ -51,7 +52,7 @@ export class StampedStores {
       this.#written.delete(store);
       const update = await inSlices(findChanges(store, readStore(store), lists, Date.now()));
       for (const [name, list] of update?.changes ?? []) changes.set(name, list);
-      if (!update) console.warn(`[sync] ${store.key} can't be read; it is filled again`);
+      if (!update) warn(`${store.key} can't be read; it is filled again`);
       isLost ||= !update;
       lists = update?.lists ?? withoutStore(store, lists);
     }
@@ -70,7 +71,8 @@ export class StampedStores {
     for (const store of STORES) {
       const own = new Map([...incoming].filter(([name]) => storeOf(name) === store));
       const outcome = own.size ? await this.#takeInto(store, own, from) : 'same';
-      if (outcome === 'full') result.isWhole = false;
+      if (outcome === 'full') warn(`no room for what ${from} sent for ${store.key}`);
+      result.isWhole &&= outcome !== 'full';
       if (outcome !== 'changed') continue;
       result.changed = true;
       if (store.isPlain) reloads.push(store.key);
@@ -87,7 +89,7 @@ export class StampedStores {
       if (!changes.size) return 'same';
       const value = await inSlices(storedFrom(store, readStore(store), lists));
       const stamps = await inSlices(writeStamps(lists));
-      const text = textFor(store, value);
+      const text = await inSlices(textFor(store, value));
       if (!store.isPlain) await nextTurn();
       if (this.#written.has(store) || !isSyncing()) continue;
 
@@ -107,6 +109,6 @@ export function reload(keys: readonly string[]): void {
   try {
     reloadFromStorage(keys);
   } catch (error) {
-    console.warn('[sync] reload', error);
+    warn('reload', error);
   }
 }

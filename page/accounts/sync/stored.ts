@@ -1,5 +1,6 @@
 /** The stores that travel, as the page's storage holds them. */
 
+import type { Work } from '../../../shared/sync/items';
 import type { Store } from '../../../shared/sync/stores';
 import { isRecord, safeJson } from '../../shell/base';
 import { forgetMoves } from '../../shell/storage/stored-moves';
@@ -16,8 +17,15 @@ export function readStore({ key, isPlain }: Store): unknown {
   return localStorage.getItem(key) === null ? null : safeJson(key, undefined);
 }
 
-export function textFor({ isPlain }: Store, value: unknown): string | null {
-  return isPlain ? (value as string | null) : JSON.stringify(value);
+export function* textFor({ isPlain }: Store, value: unknown): Work<string | null> {
+  if (isPlain) return value as string | null;
+  if (!Array.isArray(value)) return JSON.stringify(value);
+  const entries: string[] = [];
+  for (const entry of value) {
+    entries.push(JSON.stringify(entry));
+    yield;
+  }
+  return `[${entries.join()}]`;
 }
 
 export function readText(key: string): string | null {

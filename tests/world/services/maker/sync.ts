@@ -1,23 +1,26 @@
 import { finish, isPresent, type Lists, mergeLists } from '../../../../shared/sync/items';
 import { PLAYLIST_PART, PLAYLISTS } from '../../../../shared/sync/playlists';
-import { readSnapshot, snapshotOf } from '../../../../shared/sync/snapshot';
+import { joinSnapshots, readSnapshot, type Snapshot, snapshotOf } from '../../../../shared/sync/snapshot';
 import { json } from '../../web';
 import { type Account, signedIn, standingOf } from './accounts';
 import { type Routes, refuse } from './routes';
 
-const libraries = new Map<Account, { rev: number; lists: Lists }>();
+/** `steps` are the changes that made each revision. */
+const libraries = new Map<Account, { lists: Lists; steps: Snapshot[] }>();
 
 export const syncRoutes: Routes = {
   'POST /api/account/sync': signedIn(({ account }, { rev, snapshot }) => {
-    const before = libraries.get(account) ?? { rev: 0, lists: new Map() };
+    const before = libraries.get(account) ?? { lists: new Map(), steps: [] };
     const sent = snapshot === undefined ? new Map() : finish(readSnapshot(snapshot));
     if (!sent || typeof rev !== 'number') return refuse(400, 'This is no snapshot.');
     const standing = standingOf(account);
     const allowed = withinLimit(before.lists, sent, standing.rights.limits.musicPlaylists);
     const { lists, changes } = finish(mergeLists(before.lists, allowed));
-    const after = { rev: before.rev + (changes.size ? 1 : 0), lists };
-    libraries.set(account, after);
-    return json({ rev: after.rev, ...standing, ...(rev !== before.rev && { snapshot: snapshotOf(lists) }) });
+    const steps = changes.size ? [...before.steps, snapshotOf(changes)] : before.steps;
+    libraries.set(account, { lists, steps });
+    const missed = before.steps.slice(rev);
+    const news = () => (rev > 0 && missed.length ? joinSnapshots(missed) : snapshotOf(lists));
+    return json({ rev: steps.length, ...standing, ...(rev !== before.steps.length && { snapshot: news() }) });
   }),
 };
 
