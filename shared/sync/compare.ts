@@ -69,7 +69,7 @@ export function* storedFrom(store: Store, stored: unknown, lists: Lists): Work<u
   return store.join(parts, stored);
 }
 
-export function presentIn(list: List | undefined): { key: string; place: number; value: string }[] {
+function presentIn(list: List | undefined): { key: string; place: number; value: string }[] {
   const present = [];
   for (const [key, item] of list ?? []) {
     if (isPresent(item)) present.push({ key, place: item.place, value: item.value });

@@ -49,8 +49,8 @@ export const SONG: EntryKind = {
   isOrdered: true,
 };
 
-export const ALBUM: EntryKind = { clean: having('id', 'title'), keyOf: byIdOrNames, isOrdered: true };
-export const BLOCKED_SONG: EntryKind = ALBUM;
+/** An album, or a blocked song. */
+export const TITLED: EntryKind = { clean: having('id', 'title'), keyOf: byIdOrNames, isOrdered: true };
 
 export const ARTIST: EntryKind = {
   clean: having('id', 'name'),

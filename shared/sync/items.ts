@@ -7,7 +7,7 @@
 export type Work<Result> = Generator<void, Result, void>;
 
 /** A removal mark. `in` is when the item last came or went. */
-export interface Removed {
+interface Removed {
   in: number;
   value?: undefined;
 }

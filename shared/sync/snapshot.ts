@@ -14,7 +14,7 @@ export type Snapshot = {
   again?: true;
 } & Partial<Record<Category, Record<string, Sent[]>>>;
 
-export const MAX_SNAPSHOT_CHARS = 20_000_000;
+const MAX_SNAPSHOT_CHARS = 20_000_000;
 const MAX_KEY = 4200;
 /** Far from where whole numbers stop being exact, so that every stamp has a next one. */
 const MAX_NUMBER = 1e15;

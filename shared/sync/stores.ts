@@ -2,10 +2,8 @@
 
 import { isRecord } from '../outside-values';
 import {
-  ALBUM,
   ART,
   ARTIST,
-  BLOCKED_SONG,
   type Entry,
   type EntryKind,
   FIELD,
@@ -16,6 +14,7 @@ import {
   PLAYING,
   PLAYLIST,
   SONG,
+  TITLED,
 } from './entries';
 import { HISTORY_LIST } from './items';
 import { joinPlaylists, PLAYLIST_PART, PLAYLISTS, splitPlaylists } from './playlists';
@@ -69,9 +68,9 @@ const PLAIN_SETTINGS = [
 export const STORES: readonly Store[] = [
   listStore('varnoli_favorites', 'library', SONG),
   { key: PLAYLISTS, category: 'library', kind: PLAYLIST, split: splitPlaylists, join: joinPlaylists },
-  listStore('plovik_saved_albums', 'library', ALBUM),
+  listStore('plovik_saved_albums', 'library', TITLED),
   listStore('plovik_followed_artists', 'library', ARTIST),
-  listStore('plovik_blocked_tracks', 'settings', BLOCKED_SONG),
+  listStore('plovik_blocked_tracks', 'settings', TITLED),
   blockedArtists('plovik_blocked_artists'),
   trims('plovik_track_trims'),
   trackArt('plovik_track_art'),

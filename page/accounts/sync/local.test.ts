@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createState, state } from '../../shell/state';
+import { installProfiles } from '../../shell/storage/profiles';
+import { forgetDevices, listenDbs } from './devices';
+import { flush, localSnapshot, receiveSnapshot, withOtherLibrary } from './local';
+import { bringLibraryOf } from './owner';
+import * as slices from './slices';
+
+vi.mock('../../shell/widgets/confirm', () => ({ askToConfirm: async () => true }));
+vi.mock('../encore/listening', () => ({ commit: () => {} }));
+
+const FAVORITES = 'varnoli_favorites';
+const PEER = { id: 'peer', name: 'Mac', address: 'a', key: 'k', seen: 0 };
+
+const song = (id: string) => ({ id, title: id, platform: 'youtube' });
+const item = (key: string, value: object) => [key, 2e12, 2e12, JSON.stringify(value), 2e12, -1];
+const liking = (id: string) => ({ v: 1, library: { [FAVORITES]: [item(`youtube:${id}`, song(id))] } });
+const shown = () => state.favorites.map(({ id }) => id);
+
+/** Like the guard of a full storage, it drops the write without a word. */
+let hasNoRoomFor: RegExp | undefined;
+installProfiles();
+const write = localStorage.setItem.bind(localStorage);
+localStorage.setItem = (key, value) => hasNoRoomFor?.test(key) || write(key, value);
+
+beforeEach(async () => {
+  hasNoRoomFor = undefined;
+  await withOtherLibrary(() => localStorage.clear());
+  localStorage.setItem('plovik_sync_group', JSON.stringify({ address: 'b', members: [PEER] }));
+  localStorage.setItem(FAVORITES, JSON.stringify([song('own')]));
+  createState();
+  await flush();
+});
+
+test('a song that is liked in the middle of a merge stays', async () => {
+  vi.spyOn(slices, 'nextTurn').mockImplementationOnce(async () => {
+    localStorage.setItem(FAVORITES, JSON.stringify([song('own'), song('meanwhile')]));
+  });
+  await receiveSnapshot(liking('theirs'), PEER.id);
+  expect(shown()).toEqual(['theirs', 'own', 'meanwhile']);
+});
+
+test('what found no room is not taken for removed, and comes with the next try', async () => {
+  hasNoRoomFor = /favorites/;
+  expect(await receiveSnapshot(liking('theirs'), PEER.id)).toEqual({ isWhole: false, changed: false });
+  expect(JSON.stringify(await localSnapshot())).not.toContain('theirs');
+  hasNoRoomFor = undefined;
+  await receiveSnapshot(liking('theirs'), PEER.id);
+  expect(shown()).toEqual(['theirs', 'own']);
+});
+
+test('a device that is not linked brings nothing', async () => {
+  await receiveSnapshot(liking('theirs'), 'stranger');
+  expect(shown()).toEqual(['own']);
+});
+
+test("slow-phone mode's values neither travel nor are replaced", async () => {
+  const key = 'plovik_wavy_progress';
+  localStorage.setItem('plovik_slow_prev', JSON.stringify({ [key]: null }));
+  localStorage.setItem(key, 'false');
+  expect((await localSnapshot()).settings).toBeUndefined();
+  await receiveSnapshot(
+    { v: 1, settings: { [key]: [item('value', { key: 'value', text: 'true' })] } },
+    PEER.id,
+  );
+  expect(localStorage.getItem(key)).toBe('false');
+  expect(localStorage.getItem('plovik_slow_prev')).toBe(`{"${key}":"true"}`);
+});
+
+test('a linked device speaks for its own statistics alone, until it is forgotten', async () => {
+  const listens = (device: string, day: string) => item(device, { db: { v: 1, days: { [day]: {} } } });
+  const history = { listens: [listens(PEER.id, '2030-01-01'), listens('third', '2030-01-02')] };
+  await receiveSnapshot({ v: 1, history }, PEER.id);
+  expect(listenDbs().map(({ days }) => Object.keys(days))).toEqual([['2030-01-01']]);
+  forgetDevices((device) => device === PEER.id);
+  expect([listenDbs(), localStorage.getItem('plovik_sync_others')]).toEqual([[], null]);
+});
+
+test('a library that finds no room on the shelf stays, with its owner and its links', async () => {
+  localStorage.setItem('plovik_sync_owner', 'ana');
+  const keys = [FAVORITES, 'plovik_sync_state', 'plovik_sync_owner', 'plovik_sync_group'];
+  const stored = () => keys.map((key) => localStorage.getItem(key));
+  const before = stored();
+  hasNoRoomFor = /shelf/;
+  await expect(bringLibraryOf({ user: 'bob' })).rejects.toThrow('no room');
+  expect(stored()).toEqual(before);
+});
