@@ -17,6 +17,7 @@ import { setUpSync } from './accounts/sync/set-up';
 import { setUpVip, startVip } from './accounts/vip/set-up';
 import { createCore, searchMusic } from './commands/core';
 import { setUpKeys } from './commands/keys';
+import { setUpPalette } from './commands/palette/set-up';
 import { setUpDesktop } from './desktop/set-up';
 import { setUpDownloads } from './imports/downloads/set-up';
 import { setUpListImports } from './imports/lists/set-up';
@@ -107,6 +108,7 @@ async function start(): Promise<void> {
     setUpProfiles,
     // After all that have a drop-down: Escape closes an open one first, and not the dialog under it.
     setUpKeys,
+    setUpPalette,
     setUpDesktop,
     setUpTools,
     setUpDownloads,

@@ -132,7 +132,7 @@ export async function renderLocalView(forceFetch = true): Promise<void> {
   draw();
 }
 
-async function fetchLocalTracks(): Promise<void> {
+export async function fetchLocalTracks(): Promise<void> {
   const tracks = await api('GET /api/library').catch(() => null);
   if (!Array.isArray(tracks)) return;
   isListKnown = true;

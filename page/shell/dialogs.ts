@@ -5,6 +5,8 @@ interface Dialog {
   opener: HTMLElement | null;
   showFrame: number;
   hideTimer: number;
+  /** Closed, though it may still be fading. */
+  isClosed: boolean;
 }
 
 /** As long as the style sheet's fade. */
@@ -21,6 +23,7 @@ export function openModal(element: HTMLElement | null | undefined): void {
   const dialog = dialogOf(element);
   clearTimeout(dialog.hideTimer);
   cancelAnimationFrame(dialog.showFrame);
+  dialog.isClosed = false;
   const focused = document.activeElement;
   if (focused instanceof HTMLElement && !element.contains(focused)) dialog.opener = focused;
   element.classList.remove('hidden');
@@ -38,9 +41,13 @@ export function closeModal(element: HTMLElement | null | undefined): void {
   const dialog = dialogOf(element);
   cancelAnimationFrame(dialog.showFrame);
   clearTimeout(dialog.hideTimer);
+  dialog.isClosed = true;
   const { opener } = dialog;
   dialog.opener = null;
   if (opener?.isConnected && element.contains(document.activeElement)) opener.focus();
+  // With nowhere to go back to, a field would go on taking the keys while it fades.
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && element.contains(focused)) focused.blur();
   element.classList.remove('visible');
   dialog.hideTimer = window.setTimeout(() => element.classList.add('hidden'), HIDE_MS);
   element.dispatchEvent(new Event('close'));
@@ -80,13 +87,14 @@ export function trapModalTab(event: KeyboardEvent): void {
 
 /** A dialog that is open or opening; the last one in page order lies on top. */
 export function openDialogs(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>('.modal-backdrop:not(.hidden)')];
+  const shown = document.querySelectorAll<HTMLElement>('.modal-backdrop:not(.hidden)');
+  return [...shown].filter((element) => !dialogs.get(element)?.isClosed);
 }
 
 function dialogOf(element: HTMLElement): Dialog {
   const known = dialogs.get(element);
   if (known) return known;
-  const dialog: Dialog = { opener: null, showFrame: 0, hideTimer: 0 };
+  const dialog: Dialog = { opener: null, showFrame: 0, hideTimer: 0, isClosed: false };
   dialogs.set(element, dialog);
   element.addEventListener('keydown', trapModalTab);
   return dialog;

@@ -8,7 +8,10 @@ const folded = remembering(normalizeSearch);
 export function filterTracks(tracks: readonly Track[], typed: string | undefined): readonly Track[] {
   const query = normalizeSearch(typed);
   if (!query) return tracks;
-  return tracks.filter(
-    ({ title, artist }) => folded(title).includes(query) || folded(artist).includes(query),
-  );
+  return tracks.filter((track) => matchesTrackQuery(track, query));
+}
+
+/** The query has been through `normalizeSearch`. */
+export function matchesTrackQuery({ title, artist }: Track, query: string): boolean {
+  return folded(title).includes(query) || folded(artist).includes(query);
 }

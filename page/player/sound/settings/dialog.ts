@@ -20,6 +20,11 @@ function showTab(name: string | undefined): void {
   }
 }
 
+export function openAudioTab(name: 'tempo' | 'sleep'): void {
+  showTab(name);
+  openModal(el.audioSettingsModal);
+}
+
 /** Songs with a speed and pitch of their own keep them, and so does the volume. */
 function resetAudio(): void {
   stopGlide();
@@ -34,10 +39,7 @@ function resetAudio(): void {
 
 export function setUpSoundDialog(): void {
   const dialog = el.audioSettingsModal;
-  el.btnOpenSettings?.addEventListener('click', () => {
-    showTab('tempo');
-    openModal(dialog);
-  });
+  el.btnOpenSettings?.addEventListener('click', () => openAudioTab('tempo'));
   el.btnCloseSettings?.addEventListener('click', () => closeModal(dialog));
   onBackdropClick(dialog, () => closeModal(dialog));
   for (const tab of document.querySelectorAll<HTMLElement>('.audio-tab')) {

@@ -1,2 +1,13 @@
 /** The palette and the keys. */
-export const commands = {};
+export const commands = {
+  'Open favorites': 'Ouvrir les favoris',
+  'Open local library': 'Ouvrir la bibliothèque locale',
+  'Open queue': 'Ouvrir la file d’attente',
+  'Open history': 'Ouvrir l’historique',
+  'Open discover': 'Ouvrir Découvrir',
+  'Open settings': 'Ouvrir les réglages',
+  'Audio settings': 'Réglages du son',
+  'Turn on': 'Activer',
+  Results: 'Résultats',
+  "Couldn't open the search": 'Impossible d’ouvrir la recherche',
+};

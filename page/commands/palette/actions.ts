@@ -1,0 +1,47 @@
+/** What the palette can do besides finding songs and playlists. */
+
+import { openEncore } from '../../accounts/encore/open';
+import { closeTvKaraoke } from '../../lyrics/karaoke/view';
+import { openAudioTab } from '../../player/sound/settings/dialog';
+import { switchView } from '../../shell/layout/views';
+import { isPrivateSession, togglePrivateSession } from '../../shell/private-session';
+import { Tm, type TranslatableMessage } from '../../shell/words';
+
+interface PaletteAction {
+  label: TranslatableMessage;
+  hint: TranslatableMessage;
+  icon: string;
+  run: () => void;
+}
+
+/** For whatever leads to a view: those lie under the karaoke. */
+export function inFront(show: () => void): () => void {
+  return () => {
+    closeTvKaraoke();
+    show();
+  };
+}
+
+export function paletteActions(): PaletteAction[] {
+  const view = (name: Parameters<typeof switchView>[0]) => ({
+    hint: Tm('View'),
+    run: inFront(() => switchView(name)),
+  });
+  return [
+    { label: Tm('Open favorites'), icon: 'heart', ...view('favorites') },
+    { label: Tm('Open local library'), icon: 'folder', ...view('local') },
+    { label: Tm('Open queue'), icon: 'queue', ...view('queue') },
+    { label: Tm('Open history'), icon: 'history', ...view('history') },
+    { label: Tm('SELVO Encore'), icon: 'chart', hint: Tm('Your stats'), run: () => openEncore('month') },
+    { label: Tm('Open discover'), icon: 'discover', ...view('discover') },
+    { label: Tm('Open settings'), icon: 'settings', ...view('settings') },
+    { label: Tm('Audio settings'), icon: 'equalizer', hint: Tm('Audio'), run: () => openAudioTab('tempo') },
+    { label: Tm('Sleep timer'), icon: 'timer', hint: Tm('Audio'), run: () => openAudioTab('sleep') },
+    {
+      label: Tm('Private session'),
+      icon: 'private',
+      hint: isPrivateSession() ? Tm('Turn off') : Tm('Turn on'),
+      run: togglePrivateSession,
+    },
+  ];
+}

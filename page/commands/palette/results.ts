@@ -1,0 +1,88 @@
+/** The palette's list. The focus stays in the field, which names the selected row to screen readers. */
+
+import { updateLocalBadge } from '../../library/favorites/favorites';
+import { fetchLocalTracks } from '../../library/local-files';
+import { closeModal, openDialogs } from '../../shell/dialogs';
+import { el } from '../../shell/elements';
+import { icon } from '../../shell/icons';
+import type { PaletteRow } from '../../shell/records';
+import { state } from '../../shell/state';
+import { make } from '../../shell/widgets/make';
+import { T } from '../../shell/words';
+import { buildCommandPaletteRows } from './rows';
+
+const ENTERING_MS = 420;
+/** Rows further down come in together with this one. */
+const LAST_STEP = 10;
+
+let enteringTimer = 0;
+
+export async function enterPalette(): Promise<void> {
+  const { commandPaletteResults: results, commandPaletteInput: field } = el;
+  if (!results || !field) return;
+  results.classList.add('entering');
+  clearTimeout(enteringTimer);
+  enteringTimer = window.setTimeout(() => results.classList.remove('entering'), ENTERING_MS);
+  renderCommandPalette(field.value);
+
+  if (state.localTracks.length) return;
+  await fetchLocalTracks();
+  updateLocalBadge();
+  if (state.localTracks.length && isShown()) renderCommandPalette(field.value);
+}
+
+export function renderCommandPalette(typed: string): void {
+  const rows = buildCommandPaletteRows(typed);
+  state.paletteRows = rows;
+  const lines = rows.flatMap((row, index) => {
+    const heading = row.group === rows[index - 1]?.group ? [] : [headingOf(row)];
+    const drawn = [...heading, optionOf(row, index)];
+    for (const line of drawn) line.style.setProperty('--i', String(Math.min(index, LAST_STEP)));
+    return drawn;
+  });
+  el.commandPaletteResults?.replaceChildren(...lines);
+  setPaletteIndex(0);
+}
+
+export function movePaletteIndex(by: number): void {
+  setPaletteIndex(state.paletteIndex + by);
+}
+
+export function runPaletteRow(index = state.paletteIndex): void {
+  const row = state.paletteRows[index];
+  if (!row || !isShown()) return;
+  closeModal(el.commandPalette);
+  row.run();
+}
+
+function setPaletteIndex(wanted: number): void {
+  const index = Math.max(0, Math.min(wanted, state.paletteRows.length - 1));
+  state.paletteIndex = index;
+  const options = [...(el.commandPaletteResults?.querySelectorAll('.palette-row') ?? [])];
+  for (const [place, option] of options.entries()) {
+    option.classList.toggle('active', place === index);
+    option.ariaSelected = String(place === index);
+  }
+  el.commandPaletteInput?.setAttribute('aria-activedescendant', options[index]?.id ?? '');
+  // The first row brings its heading along.
+  if (index) options[index]?.scrollIntoView({ block: 'nearest' });
+  else el.commandPaletteResults?.scrollTo({ top: 0 });
+}
+
+function headingOf({ group }: PaletteRow): HTMLElement {
+  return Object.assign(make('div', 'palette-head', group), { role: 'presentation' });
+}
+
+function optionOf(row: PaletteRow, index: number): HTMLElement {
+  const words = [make('span', 'track-title', row.label), make('span', 'track-by', row.hint)];
+  const key = Object.assign(make('kbd', '', T('Enter')), { ariaHidden: 'true' });
+  const option = make('button', 'palette-row', icon(row.icon), make('span', 'palette-text', ...words), key);
+  Object.assign(option, { id: `palette-row-${index}`, role: 'option', tabIndex: -1 });
+  option.addEventListener('click', () => runPaletteRow(index));
+  option.addEventListener('mousemove', () => index !== state.paletteIndex && setPaletteIndex(index));
+  return option;
+}
+
+function isShown(): boolean {
+  return openDialogs().some((dialog) => dialog === el.commandPalette);
+}

@@ -1,0 +1,45 @@
+// @vitest-environment happy-dom
+
+import { beforeEach, expect, test } from 'vitest';
+import type { Track } from '../../../shared/track';
+import type { Playlist } from '../../shell/records';
+import { createState, state } from '../../shell/state';
+import { buildCommandPaletteRows } from './rows';
+
+const song = (title: string, artist = 'Maren Oriel') => ({ id: title, title, artist }) as Track;
+const playlist = (name: string, ...tracks: Track[]) => ({ id: name, name, tracks }) as Playlist;
+const found = (typed: string) => buildCommandPaletteRows(typed).map((row) => `${row.group}: ${row.label}`);
+const countIn = (group: string, typed: string) => found(typed).filter((row) => row.startsWith(group)).length;
+
+beforeEach(() => {
+  localStorage.clear();
+  createState();
+});
+
+test.each([
+  { typed: '', actions: 10, playlists: 3, songs: 11, online: 0 },
+  { typed: '   ', actions: 10, playlists: 3, songs: 11, online: 0 },
+  { typed: 'ete', actions: 0, playlists: 5, songs: 19, online: 1 },
+  { typed: 'SLEEP', actions: 1, playlists: 0, songs: 0, online: 1 },
+])('"$typed" fills no more than 24 rows and the online one', ({ typed, ...counts }) => {
+  state.playlists = Array.from({ length: 7 }, (_, index) => playlist(`Été ${index}`));
+  state.favorites = Array.from({ length: 40 }, (_, index) => song(`Fête ${index}`));
+  const groups = ['Actions', 'Playlists', 'Favorites', 'Online'];
+  expect(groups.map((group) => countIn(group, typed))).toEqual(Object.values(counts));
+});
+
+test('a song is found by title or artist, once, under the first source that holds it', () => {
+  state.favorites = [song('Marée'), song('Low Water', 'Nobody')];
+  state.playlists = [playlist('Road', song('Marée'), song('North'))];
+  state.queue = [song('North'), song('Marée'), song('Salt')];
+  state.history = [song('Salt'), { ...song('Lost'), title: '' }];
+  state.localTracks = [song('Cauchemar', '')];
+  expect(found('  MAR ')).toEqual([
+    'Favorites: Marée',
+    'In playlists: North',
+    'Queue: Salt',
+    'History: Untitled',
+    'Library: Cauchemar',
+    'Online: Search for "MAR"',
+  ]);
+});

@@ -1,0 +1,85 @@
+/** What one query finds: actions, playlists, the listener's songs, and last the way to the catalogue. */
+
+import { normalizeSearch } from '../../../shared/songs/search-text';
+import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { openPlaylistDetail } from '../../library/playlists/playlist-page';
+import { performSearch } from '../../library/search/search';
+import { matchesTrackQuery } from '../../library/songs/filter-tracks';
+import { playTrack } from '../../player/start';
+import { el } from '../../shell/elements';
+import type { PaletteRow } from '../../shell/records';
+import { state } from '../../shell/state';
+import { T, Tf } from '../../shell/words';
+import { inFront, paletteActions } from './actions';
+
+const MOST_ROWS = 24;
+const PLAYLISTS_OFFERED = 3;
+const PLAYLISTS_FOUND = 5;
+
+export function buildCommandPaletteRows(typed: string): PaletteRow[] {
+  const query = normalizeSearch(typed);
+  const rows = [...actionRows(query), ...playlistRows(query)];
+  for (const row of songRows(query)) {
+    if (rows.push(row) >= MOST_ROWS) break;
+  }
+  if (typed.trim()) rows.push(onlineRow(typed.trim()));
+  return rows;
+}
+
+function actionRows(query: string): PaletteRow[] {
+  return paletteActions()
+    .filter(({ label }) => [label.i18n, String(label)].some((name) => normalizeSearch(name).includes(query)))
+    .map(({ label, hint, ...rest }) => ({
+      group: T('Actions'),
+      label: `${label}`,
+      hint: `${hint}`,
+      ...rest,
+    }));
+}
+
+function playlistRows(query: string): PaletteRow[] {
+  return state.playlists
+    .filter(({ name }) => normalizeSearch(name).includes(query))
+    .slice(0, query ? PLAYLISTS_FOUND : PLAYLISTS_OFFERED)
+    .map(({ id, name, tracks }) => ({
+      group: T('Playlists'),
+      label: name,
+      hint: Tf('{0} tracks', [tracks.length]),
+      icon: 'playlists',
+      run: inFront(() => openPlaylistDetail(id)),
+    }));
+}
+
+/** A song stands under the first source that holds it. Nothing is looked at beyond the rows that are taken. */
+function* songRows(query: string): Generator<PaletteRow> {
+  const sources: (readonly [group: string, tracks: readonly Track[]])[] = [
+    [T('Favorites'), state.favorites],
+    ...state.playlists.map(({ tracks }) => [T('In playlists'), tracks] as const),
+    [T('Queue'), state.queue],
+    [T('History'), state.history],
+    [T('Library'), state.localTracks],
+  ];
+  const listed = new Set<string>();
+  for (const [group, tracks] of sources) {
+    for (const track of tracks) {
+      if (!matchesTrackQuery(track, query) || listed.has(getTrackCanonicalId(track))) continue;
+      listed.add(getTrackCanonicalId(track));
+      const label = track.title || T('Untitled');
+      yield { group, label, hint: track.artist ?? '', icon: 'note', run: () => void playTrack(track) };
+    }
+  }
+}
+
+function onlineRow(text: string): PaletteRow {
+  return {
+    group: T('Online'),
+    label: Tf('Search for "{0}"', [text]),
+    hint: T('Discover'),
+    icon: 'search',
+    run: inFront(() => {
+      if (el.searchInput) el.searchInput.value = text;
+      performSearch(text);
+    }),
+  };
+}
