@@ -77,7 +77,8 @@ export function watchPage(): void {
 /** At once and not with the next frame, which would show what is written during a frame in English first. */
 function onMutations(changes: MutationRecord[]): void {
   for (const { type, target, addedNodes } of changes) {
-    if (!target.isConnected) continue;
+    // Rows come by the dozen in a frame, and in the open language.
+    if (!target.isConnected || (target instanceof Element && target.closest('.song-list'))) continue;
     if (type === 'characterData') visitPlaces(target, followChange);
     if (!(target instanceof Element)) continue;
     if (isNeverTranslated(target)) visitMarked(target, translate);

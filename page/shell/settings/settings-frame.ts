@@ -1,6 +1,7 @@
 /** Settings: a list of categories, then one category at a time. The settings themselves live elsewhere. */
 
 import { byId, el } from '../elements';
+import { on } from '../events';
 import { refreshStacks } from '../layout/rail';
 import { switchView, whenShown } from '../layout/views';
 import { state } from '../state';
@@ -42,7 +43,7 @@ export function showSettingsCategory(wanted: string): void {
   el.viewSettings?.classList.remove('settings-at-list');
   showOnlyCurrentSection();
   for (const button of categoryButtons()) button.classList.toggle('active', button.dataset.cat === current);
-  byId('settings-pane-title')?.replaceChildren(settingsCatLabel(current));
+  showTitle();
   hideEmptyGroups();
   scrollUp();
   localStorage.setItem(KEY, current);
@@ -124,4 +125,9 @@ export function setUpSettingsFrame(): void {
   byId('btn-settings-back')?.addEventListener('click', backToList);
   setUpSettingsSearch();
   whenShown('settings', enterSettings);
+  on('plovik:i18n', showTitle);
+}
+
+function showTitle(): void {
+  byId('settings-pane-title')?.replaceChildren(settingsCatLabel(current));
 }
