@@ -91,7 +91,6 @@ async function start(): Promise<void> {
 
   // The one wait. Everything after it runs in one go, so that no feature sees a half-wired page.
   await findServer();
-  void connect();
   findElements();
 
   runSteps([
@@ -145,6 +144,8 @@ async function start(): Promise<void> {
   runSteps([searchFromAddress]);
   performance.mark('plovik:ready');
   emit('plovik:ready');
+  // The first screen has its words from the seed, or from the last visit.
+  void connect();
 }
 
 async function findServer(): Promise<void> {
