@@ -10,13 +10,6 @@ export const HEAD_BYTES = 12;
 
 export type AudioProblem = 'format' | 'empty' | 'too_big' | 'not_audio';
 
-export const PROBLEM_TEXT: Record<AudioProblem, string> = {
-  format: 'format non pris en charge',
-  empty: 'fichier vide',
-  too_big: 'fichier trop lourd (500 Mo au plus)',
-  not_audio: 'ce n’est pas un fichier audio',
-};
-
 export interface AudioFile {
   name: string;
   size: number;

@@ -5,7 +5,11 @@ import { getTrackArt, setTrackArt } from '../shell/covers/track-art';
 import { formatDuration } from '../shell/widgets/duration';
 import { fakePlayer, song } from './for-tests/fake-player';
 import { handleMediaCommand } from './now-playing/media-commands';
-import { positionState } from './now-playing/now-playing-rules';
+import {
+  positionState,
+  resumeAfterInterruption,
+  wasPlayingAtInterruption,
+} from './now-playing/now-playing-rules';
 import { getMediaArtwork } from './now-playing/outward';
 import { lookupByQuery, needsLookup, nextPrefetchDue } from './stream/lookup';
 import { streamTimeoutSeconds } from './stream/stream-timeout';
@@ -115,4 +119,17 @@ test('art is kept per song, and empty records go', () => {
   expect(getTrackArt(track)).toEqual({ banner: 'https://x.example/b.mp4' });
   setTrackArt(track, { banner: null });
   expect(localStorage.getItem('plovik_track_art')).toBe('{}');
+});
+
+test.each([
+  ['still playing', { paused: false }, true],
+  ['paused by the system just before', { lastPlayingAt: 7000 }, true],
+  ['paused long before', { lastPlayingAt: 6999 }, false],
+  ['paused by the listener', { lastPlayingAt: 9999, pausedByUser: true }, false],
+  ['at its end', { lastPlayingAt: 9999, ended: true }, false],
+])('after an interruption, does a song go on that was %s?', (_, change, goesOn) => {
+  const at = { paused: true, ended: false, pausedByUser: false, lastPlayingAt: 0, now: 10_000, ...change };
+  const after = { ...at, wasPlaying: wasPlayingAtInterruption(at), paused: true, hasTrack: true };
+  expect(resumeAfterInterruption({ ...after, shouldResume: true })).toBe(goesOn);
+  expect(resumeAfterInterruption({ ...after, shouldResume: false })).toBe(false);
 });

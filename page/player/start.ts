@@ -95,7 +95,6 @@ function resetPlayer(track: QueuedTrack): void {
   dropPlace();
   state.queueRestorePosition = null;
   state.pausedByUser = false;
-  emit('plovik:song-ends');
   if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(0);
   if (el.timeDuration) el.timeDuration.textContent = formatDuration(track.duration);
   resetProgress();

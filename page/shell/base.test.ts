@@ -1,7 +1,7 @@
 /// <reference path="../globals.d.ts" />
 
 import { expect, test } from 'vitest';
-import { escapeHtml, pool } from './base';
+import { pool } from './base';
 
 test('pool keeps the order of the items and the limit', async () => {
   let running = 0;
@@ -25,9 +25,4 @@ test('pool rejects after the running calls have ended, and starts no further one
   });
   await expect(run).rejects.toThrow('no answer');
   expect(ended).toEqual([2]);
-});
-
-test('escaped text can stand in markup and in attributes', () => {
-  expect(escapeHtml(`<b title="x" & 'y'>`)).toBe('&lt;b title=&quot;x&quot; &amp; &#39;y&#39;&gt;');
-  expect(escapeHtml(undefined)).toBe('');
 });

@@ -2,19 +2,6 @@
 
 export { isRecord } from '../../shared/outside-values';
 
-const ENTITIES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-};
-
-/** For the few places that build markup as text; everything else writes `textContent`. */
-export function escapeHtml(value: unknown): string {
-  return String(value ?? '').replace(/[&<>"']/g, (char) => ENTITIES[char] ?? char);
-}
-
 /** The stored JSON, or the fallback where nothing readable is stored. */
 export function safeJson<T>(key: string, fallback: T): unknown | T {
   try {

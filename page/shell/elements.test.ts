@@ -18,6 +18,10 @@ const markup = elementsIn(parse(await joinMarkup('pages/music/index.html')));
 const ids = markup.flatMap((element) => attribute(element, 'id') ?? []);
 const tags = new Map(markup.map((element) => [attribute(element, 'id'), element.tagName]));
 
+const sources = readdirSync('page', { recursive: true, encoding: 'utf8' })
+  .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts') && !file.endsWith('elements.ts'))
+  .map((file) => ({ file, code: readFileSync(`page/${file}`, 'utf8') }));
+
 /** The home's second try, and the profile button's menu. */
 const DRAWN_BY_CODE = ['btn-retry-vibe', 'profile-menu'];
 
@@ -29,17 +33,20 @@ test('the music page has every element of the table, with the tag that the table
   expect(wrong).toEqual([]);
 });
 
+test('every entry of the table has a user', () => {
+  const uses = sources.flatMap(({ code }) => code.match(/\bel\.\w+|\{[^{}]+\} = el;/g) ?? []);
+  const used = new Set(uses.flatMap((use) => use.split(/\W+/)));
+  expect(tableOfElements().filter(({ name }) => !used.has(name))).toEqual([]);
+});
+
 test('no id stands twice, and no markup carries code', () => {
   expect(ids.filter((id, index) => ids.indexOf(id) !== index)).toEqual([]);
   expect(markup.flatMap(({ attrs }) => attrs).filter(({ name }) => name.startsWith('on'))).toEqual([]);
 });
 
 test('whoever asks for an element by its id gets one', () => {
-  const files = readdirSync('page', { recursive: true, encoding: 'utf8' }).filter(
-    (file) => file.endsWith('.ts') && !file.endsWith('.test.ts') && !file.includes('welcome'),
-  );
-  const missing = files.flatMap((file) => {
-    const asked = readFileSync(`page/${file}`, 'utf8').matchAll(/\bbyId\('([\w-]+)'(?:, '(\w+)')?\)/g);
+  const missing = sources.flatMap(({ file, code }) => {
+    const asked = code.matchAll(/\bbyId\('([\w-]+)'(?:, '(\w+)')?\)/g);
     return [...asked]
       .filter(
         ([, id, tag]) =>

@@ -1,6 +1,7 @@
 /**
  * Named handles on the elements that the page's features wire. An entry is called after its element's id:
- * `btnPlayPause` is "btn-play-pause".
+ * `btnNewPlaylist` is "btn-new-playlist". What comes in families (views, rail items, the player's controls) is found
+ * by its room, through the pattern of its ids or `data-control`.
  */
 
 interface Tags extends HTMLElementTagNameMap {
@@ -22,12 +23,6 @@ const ELEMENTS = {
   platformSc: 'button',
   // Navigation rail
   navActiveIndicator: 'element',
-  navDiscover: 'button',
-  navFavorites: 'button',
-  navAlbums: 'button',
-  navLocal: 'button',
-  navHistory: 'button',
-  navSettings: 'button',
   favoritesCount: 'element',
   localCount: 'element',
   queueCount: 'element',
@@ -47,17 +42,11 @@ const ELEMENTS = {
   btnNewPlaylist: 'button',
   // Views
   viewDiscover: 'element',
-  viewFavorites: 'element',
-  viewAlbums: 'element',
-  viewLocal: 'element',
-  viewHistory: 'element',
   viewPlaylistDetail: 'element',
-  viewAlbum: 'element',
   viewArtist: 'element',
   viewSettings: 'element',
   // Album and artist pages
   btnBackAlbum: 'button',
-  artistHero: 'element',
   artistHeroImg: 'img',
   artistFansLine: 'element',
   btnBackArtist: 'button',
@@ -74,9 +63,7 @@ const ELEMENTS = {
   // Library views
   favoritesTracksList: 'element',
   favoritesSearchInput: 'input',
-  favoritesSort: 'select',
   playlistSearchInput: 'input',
-  playlistSort: 'select',
   favoritesSubtitle: 'element',
   localTracksList: 'element',
   localSearchInput: 'input',
@@ -99,7 +86,6 @@ const ELEMENTS = {
   btnToggleLyricsPanel: 'button',
   btnLyricsMode: 'button',
   coverContainer: 'element',
-  rightPanelArtworkBox: 'element',
   rightPanelCover: 'img',
   rightPanelFallback: 'element',
   rightPanelTitle: 'element',
@@ -118,7 +104,6 @@ const ELEMENTS = {
   tvKaraokeTitle: 'element',
   tvKaraokeArtist: 'element',
   btnTvkFav: 'button',
-  tvkFavIcon: 'svg',
   // Player bar
   playbar: 'element',
   playbarArtwork: 'img',
@@ -126,25 +111,16 @@ const ELEMENTS = {
   playbarTitle: 'element',
   playbarArtist: 'element',
   btnToggleFav: 'button',
-  favIcon: 'svg',
   btnShuffle: 'button',
-  btnPrev: 'button',
-  btnPlayPause: 'button',
-  playIcon: 'svg',
-  pauseIcon: 'svg',
-  playbarSpinner: 'element',
-  btnNext: 'button',
   btnRepeat: 'button',
   timeCurrent: 'element',
   timeDuration: 'element',
   scrubberTrack: 'element',
-  visualizerCanvas: 'canvas',
   btnOpenSettings: 'button',
   settingsModifiedDot: 'element',
   btnVolumeMute: 'button',
   volumeIcon: 'svg',
   volumeMutedIcon: 'svg',
-  volumeSlider: 'input',
   // Download dialog
   downloadModal: 'element',
   btnCloseDownloadModal: 'button',
@@ -207,12 +183,6 @@ const ELEMENTS = {
   valFontScale: 'element',
   sliderCornerRadius: 'input',
   valCornerRadius: 'element',
-  sliderUiAlpha: 'input',
-  valUiAlpha: 'element',
-  btnResetUiAlpha: 'button',
-  sliderTextAlpha: 'input',
-  valTextAlpha: 'element',
-  btnResetTextAlpha: 'button',
   customColorInput: 'input',
   sliderHue: 'input',
   valHue: 'element',
@@ -280,7 +250,6 @@ type Named = { [Name in keyof typeof ELEMENTS]: Tags[(typeof ELEMENTS)[Name]] | 
 export interface Elements extends Omit<Named, 'nativeAudio'> {
   /** The one element that plays every song; the page is nothing without it. */
   nativeAudio: HTMLAudioElement;
-  hqEnhancerCard: HTMLElement | null;
   themeModeBtns: HTMLElement[];
   themeSwatches: HTMLElement[];
 }
@@ -296,7 +265,6 @@ export function findElements(): void {
       .find(Boolean) ?? null,
   ]);
   Object.assign(el, Object.fromEntries(found), {
-    hqEnhancerCard: document.querySelector('.hq-enhancer-card'),
     themeModeBtns: [...document.querySelectorAll('.theme-mode-btn[data-theme-mode]')],
     themeSwatches: [...document.querySelectorAll('.theme-swatch')],
   });

@@ -21,8 +21,6 @@ export interface PageEvents {
   'plovik:loading': undefined;
   /** The now-playing view shows another song. */
   'plovik:track': Track;
-  /** The player lets go of its song, for another one. */
-  'plovik:song-ends': undefined;
   /** A song was started and is on show; its sound is on its way. */
   'plovik:song-starts': Track;
   /** The address of the cover on show; empty for a song without one. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { channelId } from './youtube-ids';
+import { artistRuns } from './ytm-answer';
 import {
-  artistRuns,
-  channelId,
   parseArtistPage,
   parseArtistResults,
   parseSongRows,

@@ -18,10 +18,6 @@ import {
   withPictureSize,
 } from './ytm-answer';
 
-export { CHANNEL_ID, channelId } from './youtube-ids';
-export { artistRuns, type CreditedArtist, explicitBadge } from './ytm-answer';
-export { nameKey };
-
 /** What a channel's page tells of an artist. */
 export interface ChannelPage {
   id: string;

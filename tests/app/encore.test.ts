@@ -39,7 +39,7 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
       Reflect.deleteProperty(audio, 'playbackRate');
       audio.playbackRate = 1;
       audio.currentTime = audio.duration - 1;
-      await next(window, 'plovik:song-ends');
+      await next(window, 'plovik:song-starts');
     });
   }
 

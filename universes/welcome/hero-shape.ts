@@ -1,11 +1,9 @@
 /** The large shape behind the logo on the first step: it turns, and every two seconds becomes another. */
 
+import { easeMorph, HOLD_MS, MORPH_MS, nextShape, shapeProfile } from '../../page/look/cover/shapes';
 import { byId } from '../../page/shell/elements';
-import { OUTLINES } from './outlines';
 import { currentStep } from './steps';
 
-const HOLD_MS = 2000;
-const MORPH_MS = 1250;
 const TURN_MS = 36_000;
 const SMALLEST = 0.86;
 const LARGEST = 1.04;
@@ -18,7 +16,6 @@ interface Shape {
 
 let from: Shape = { outline: 0, size: 1 };
 let to = from;
-let recent = [0];
 let nextChange = 0;
 let frame = 0;
 
@@ -39,23 +36,16 @@ function step(now: number): void {
   if (!isOnShow()) return;
   if (now >= nextChange) {
     from = to;
-    to = chooseNext(from);
+    to = { outline: nextShape(), size: chooseSize(from.size) };
     nextChange = now + HOLD_MS;
   }
   const elapsed = now - (nextChange - HOLD_MS);
-  draw(from === to ? 0 : ease(Math.min(1, elapsed / MORPH_MS)), (now / TURN_MS) * 360);
+  draw(from === to ? 0 : easeMorph(Math.min(1, elapsed / MORPH_MS)), (now / TURN_MS) * 360);
   frame = requestAnimationFrame(step);
 }
 
 function isOnShow(): boolean {
   return currentStep() === 1 && document.visibilityState === 'visible';
-}
-
-function chooseNext({ size }: Shape): Shape {
-  const candidates = [...OUTLINES.keys()].filter((outline) => !recent.includes(outline));
-  const outline = candidates[Math.floor(Math.random() * candidates.length)] ?? 0;
-  recent = [...recent, outline].slice(-2);
-  return { outline, size: chooseSize(size) };
 }
 
 /** Anywhere in the range, but for what is too near to be seen as a change. */
@@ -66,10 +56,6 @@ function chooseSize(current: number): number {
   return at < below ? SMALLEST + at : current + SIZE_STEP + at - below;
 }
 
-function ease(t: number): number {
-  return t < 0.5 ? 4 * t ** 3 : 1 - (2 - 2 * t) ** 3 / 2;
-}
-
 function draw(progress: number, turnDegrees: number): void {
   const path = byId('hero-path');
   path?.setAttribute('d', smoothPath(blend(progress)));
@@ -78,9 +64,9 @@ function draw(progress: number, turnDegrees: number): void {
 
 function blend(progress: number): [x: number, y: number][] {
   const size = from.size + (to.size - from.size) * progress;
-  const target = OUTLINES[to.outline];
-  return Array.from(OUTLINES[from.outline] ?? [], (radius, degree) => {
-    const length = (radius + ((target?.[degree] ?? radius) - radius) * progress) * size;
+  const target = shapeProfile(to.outline);
+  return Array.from(shapeProfile(from.outline), (radius, degree) => {
+    const length = (radius + ((target[degree] ?? radius) - radius) * progress) * size;
     const angle = ((degree - 180) * Math.PI) / 180;
     return [length * Math.cos(angle), length * Math.sin(angle)];
   });

@@ -38,6 +38,9 @@ function goTo(target: number, onArrival: () => void): void {
     to.classList.remove('hidden');
     to.classList.add(coming);
     card.scrollTop = 0;
+    // The pressed button has gone with its step: the keyboard goes on from the new one's top.
+    to.tabIndex = -1;
+    to.focus({ preventScroll: true });
     onArrival();
     setTimeout(() => {
       to.classList.remove(coming);

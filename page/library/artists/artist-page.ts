@@ -55,7 +55,7 @@ async function loadArtist(query: ArtistQuery): Promise<void> {
   if (page && !bio) setArtistBio(learnBio(page, query));
   renderArtistTracks();
   void setArtistHero(page, isLatest);
-  byId('view-artist')?.removeAttribute('aria-busy');
+  el.viewArtist?.removeAttribute('aria-busy');
 
   const matches = await namesakes;
   if (isLatest()) showArtistMatches(query.name, matches, page?.ids ?? []);
@@ -63,7 +63,7 @@ async function loadArtist(query: ArtistQuery): Promise<void> {
 
 function emptyPage({ name, id }: ArtistQuery, bio: string): void {
   state.currentArtistData = null;
-  byId('view-artist')?.setAttribute('aria-busy', 'true');
+  el.viewArtist?.setAttribute('aria-busy', 'true');
   showName(el.artistProfileName, name);
   void setArtistHero(null, () => true);
   showArtistButtons({ name, id });

@@ -4,7 +4,7 @@ import { withoutTopic } from '../../../shared/library-rules';
 import { getAdv } from '../../shell/base';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
-import { byId } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { icon } from '../../shell/icons';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
@@ -88,7 +88,7 @@ function retryCard(): HTMLElement {
     cover: icon('refresh'),
     title: Tm('My Wave'),
     sub: Tm("Couldn't load recommendations"),
-    onClick: () => byId('btn-refresh-vibe')?.click(),
+    onClick: () => el.btnRefreshVibe?.click(),
   });
   card.classList.add('is-failed');
   return card;

@@ -50,5 +50,6 @@ export function showHue(degrees: number): void {
 export function showPercent(name: 'Intensity' | 'Brightness', percent: number): void {
   const slider = el[`slider${name}`];
   if (slider) slider.value = String(percent);
-  el[`val${name}`]?.replaceChildren(`${percent}%`);
+  const label = name === 'Intensity' ? el.valIntensity : el.valBrightness;
+  label?.replaceChildren(`${percent}%`);
 }

@@ -6,13 +6,8 @@ import { BadRequest, sendJson } from '../../answers';
 import type { Call } from '../../api-server';
 import { type Found, Lookups } from '../recommend/lookups';
 import { channelId } from '../youtube-ids';
-import {
-  type CreditedArtist,
-  parseArtistPage,
-  parseSongRows,
-  parseWatchArtists,
-  pickArtist,
-} from '../ytm-artist';
+import type { CreditedArtist } from '../ytm-answer';
+import { parseArtistPage, parseSongRows, parseWatchArtists, pickArtist } from '../ytm-artist';
 import { ytmRequest } from '../ytm-client';
 import { lookupArtistInfo, MOST_SONGS } from './page-by-name';
 

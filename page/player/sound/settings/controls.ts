@@ -7,8 +7,9 @@ import { applyAudioSettings, applyHqSettings, initAudioContext } from '../engine
 import { showEngine } from './enhancer-menu';
 import { showEqBands } from './equalizer';
 import { setActivePreset } from './presets';
+import { markTempoPresets } from './tempo-presets';
 import { effectiveAudioSettings, setTempoValues } from './track-audio';
-import { percent, signed } from './wording';
+import { decibels, percent, signed } from './wording';
 
 interface Control {
   slider: HTMLInputElement | null;
@@ -23,7 +24,6 @@ type Effect = 'reverb' | 'distortion' | 'echo';
 
 const times = (value: number) => `${value.toFixed(2)}x`;
 const semitones = (value: number) => `${signed(value)} st`;
-const decibels = (value: number) => `${signed(value)} dB`;
 const signedPercent = (value: number) => `${signed(value)}%`;
 
 let controls: Control[] = [];
@@ -48,6 +48,7 @@ export function syncSettingsSlidersToState(): void {
   }
   showEqBands();
   showEngine();
+  markTempoPresets();
 }
 
 export function setUpControls(): void {

@@ -4,7 +4,7 @@ import { el } from '../../../shell/elements';
 import { state } from '../../../shell/state';
 import { make } from '../../../shell/widgets/make';
 import { changeSound } from './controls';
-import { signed } from './wording';
+import { decibels, signed } from './wording';
 
 const LABELS = ['32', '64', '125', '250', '500', '1k', '2k', '4k', '8k', '16k'];
 
@@ -26,7 +26,7 @@ export function showEqBands(): void {
   faders.forEach(({ slider, label }, band) => {
     const gain = state.audioSettings.eqBands[band] ?? 0;
     slider.value = String(gain);
-    slider.setAttribute('aria-valuetext', `${signed(gain)} dB`);
+    slider.setAttribute('aria-valuetext', decibels(gain));
     label.textContent = signed(gain);
   });
 }

@@ -1,16 +1,14 @@
 /** The sound's rows on the Settings page: crossfade, and what happens to the sound settings. */
 
 import { byId } from '../../../shell/elements';
+import { whenReloaded } from '../../../shell/storage/reload';
 import { I18N } from '../../../shell/words';
-import { isSoundPersistent, setSoundPersistent } from './stored';
+import { arePresetsSmooth, isSoundPersistent, setPresetsSmooth, setSoundPersistent } from './stored';
 
 export function setUpPlaybackRows(): void {
   setUpCrossfadeSlider();
   setUpSwitch('btn-persist-sound-settings', isSoundPersistent(), setSoundPersistent);
-  const isSmooth = localStorage.getItem('plovik_smooth_presets') !== 'false';
-  setUpSwitch('btn-smooth-presets', isSmooth, (on) => {
-    localStorage.setItem('plovik_smooth_presets', String(on));
-  });
+  setUpSwitch('btn-smooth-presets', arePresetsSmooth(), setPresetsSmooth);
 }
 
 function setUpCrossfadeSlider(): void {
@@ -21,8 +19,12 @@ function setUpCrossfadeSlider(): void {
     if (slider.valueAsNumber) label?.replaceChildren(`${slider.value}s`);
     else I18N.text(label, 'Off');
   };
-  slider.value = localStorage.getItem('plovik_crossfade') ?? '0';
-  show();
+  const showStored = () => {
+    slider.value = localStorage.getItem('plovik_crossfade') ?? '0';
+    show();
+  };
+  showStored();
+  whenReloaded(['plovik_crossfade'], showStored);
   slider.addEventListener('input', () => {
     localStorage.setItem('plovik_crossfade', slider.value);
     show();

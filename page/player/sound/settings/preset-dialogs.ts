@@ -39,12 +39,7 @@ export function setUpPresetDialogs(): void {
     state.presetToDeleteId = null;
   });
 
-  const cancels = {
-    'btn-cancel-preset': el.savePresetModal,
-    'btn-cancel-rename-preset': el.renamePresetModal,
-    'btn-cancel-delete-preset': byId('delete-preset-modal'),
-  };
-  for (const [id, dialog] of Object.entries(cancels)) {
-    byId(id)?.addEventListener('click', () => closeModal(dialog));
-  }
+  el.btnCancelPreset?.addEventListener('click', () => closeModal(el.savePresetModal));
+  el.btnCancelRenamePreset?.addEventListener('click', () => closeModal(el.renamePresetModal));
+  byId('btn-cancel-delete-preset')?.addEventListener('click', () => closeModal(byId('delete-preset-modal')));
 }

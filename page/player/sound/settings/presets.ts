@@ -9,7 +9,7 @@ import { syncSettingsSlidersToState } from './controls';
 import { blend } from './glide';
 import { markActivePreset, renderPresets } from './preset-chips';
 import { cleanAudioSettings } from './ranges';
-import { persistSoundSettings } from './stored';
+import { arePresetsSmooth, persistSoundSettings } from './stored';
 
 const GLIDE_MS = 400;
 
@@ -51,7 +51,7 @@ export function applyPreset({ id, settings }: SoundPreset): void {
   stopGlide();
   const from = structuredClone(state.audioSettings);
   const startedAt = performance.now();
-  const isSmooth = localStorage.getItem('plovik_smooth_presets') !== 'false';
+  const isSmooth = arePresetsSmooth();
   const step = () => {
     const progress = isSmooth ? Math.min(1, (performance.now() - startedAt) / GLIDE_MS) : 1;
     state.audioSettings = blend(from, settings, progress);

@@ -1,11 +1,15 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { el } from '../../../shell/elements';
 import { createState, neutralSound, state } from '../../../shell/state';
 import { fakePlayer, song } from '../../for-tests/fake-player';
+import { audioEngine } from '../engine';
+import { setUpSoundDialog } from './dialog';
 import { blend } from './glide';
-import { getAllPresets, normalizePreset } from './presets';
-import { loadSoundSettings, persistSoundSettings } from './stored';
+import { applyPreset, getAllPresets, normalizePreset } from './presets';
+import { loadSoundSettings, persistSoundSettings, setPresetsSmooth } from './stored';
 import { cleanStore, makePreset, normalizeEntry } from './tempo';
+import { setUpTempoPresets } from './tempo-presets';
 import {
   effectiveAudioSettings,
   onTrackAudioTrackChange,
@@ -58,6 +62,20 @@ test('a preset is half there at half the time', () => {
   expect(half).toMatchObject({ reverb: 32.5, echo: 7.5 });
   expect(half.speedPitch).toBeCloseTo(0.91);
   expect(blend(neutral, slowed, 1)).toEqual(slowed);
+});
+
+test('the lit speed is the one that is heard, after a sound preset and after the reset too', () => {
+  document.body.innerHTML = '<button></button><div id="tempo-preset-chips"></div>';
+  el.btnResetAudio = document.querySelector('button');
+  setUpSoundDialog();
+  setUpTempoPresets();
+  setPresetsSmooth(false);
+  vi.spyOn(audioEngine, 'init').mockImplementation(() => {});
+  const lit = () => document.querySelector('.chip-btn.active')?.textContent;
+  for (const preset of getAllPresets()) if (preset.id === 'p_nightcore') applyPreset(preset);
+  expect(lit()).toBe('Nightcore');
+  el.btnResetAudio?.click();
+  expect(lit()).toBe('Normal');
 });
 
 test('a speed of its own belongs to one song', () => {

@@ -8,6 +8,7 @@ import { cleanAudioSettings, cleanHqSettings } from './ranges';
 import { saveSoon } from './save-soon';
 
 const PERSIST_KEY = 'plovik_persist_sound_settings';
+const SMOOTH_KEY = 'plovik_smooth_presets';
 
 /** The listener may want every start to sound neutral; what is stored stays as it is then. */
 export function isSoundPersistent(): boolean {
@@ -17,6 +18,14 @@ export function isSoundPersistent(): boolean {
 export function setSoundPersistent(on: boolean): void {
   localStorage.setItem(PERSIST_KEY, on ? '1' : '0');
   if (on) persistSoundSettings();
+}
+
+export function arePresetsSmooth(): boolean {
+  return localStorage.getItem(SMOOTH_KEY) !== 'false';
+}
+
+export function setPresetsSmooth(on: boolean): void {
+  localStorage.setItem(SMOOTH_KEY, String(on));
 }
 
 export function loadSoundSettings(): SoundState {

@@ -10,7 +10,6 @@ import { applyAudioSettings } from '../engine';
 import { syncSettingsSlidersToState } from './controls';
 import { saveSoon } from './save-soon';
 import { cleanStore, normalizeEntry, type TrackAudio, type TrackAudioStore } from './tempo';
-import { markTempoPresets } from './tempo-presets';
 
 const KEY = 'plovik_track_audio';
 const IGNORE_KEY = 'plovik_ignore_track_audio';
@@ -83,7 +82,6 @@ function renderTrackAudioControls(): void {
   if (only) only.disabled = isIgnored || !key;
   byId('toggle-ignore-track-audio')?.classList.toggle('active', isIgnored);
   I18N.text(byId('track-audio-hint'), hintFor(key, isIgnored, hasOwn));
-  markTempoPresets();
 }
 
 function hintFor(key: string, isIgnored: boolean, hasOwn: boolean): string {

@@ -9,3 +9,7 @@ export function signed(value: number): string {
 export function percent(value: number): string {
   return `${Math.round(value)}%`;
 }
+
+export function decibels(value: number): string {
+  return `${signed(value)} dB`;
+}
