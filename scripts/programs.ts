@@ -38,7 +38,7 @@ const programs = {
   },
 } satisfies Record<string, Program>;
 
-export function findOnPath(command: string): string | undefined {
+function findOnPath(command: string): string | undefined {
   const endings = process.platform === 'win32' ? ['.exe', '.cmd'] : [''];
   return (process.env.PATH ?? '')
     .split(delimiter)

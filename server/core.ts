@@ -132,7 +132,7 @@ export function tokenMatches(provided: unknown): boolean {
 }
 
 /** Adds the token to an address for an audio or image element, which can't send headers. */
-export function withToken(url: string): string {
+function withToken(url: string): string {
   return `${url}${url.includes('?') ? '&' : '?'}t=${encodeURIComponent(token)}`;
 }
 

@@ -65,7 +65,7 @@ async function stream(handle: FileHandle, range: Range, response: Call['response
 }
 
 /** The first range that is asked for, or null when the file holds nothing of it. */
-export function readRange(asked: string, size: number): Range | null {
+function readRange(asked: string, size: number): Range | null {
   const [, first = '', last = ''] = /^bytes=\s*(\d*)\s*-\s*(\d*)/i.exec(asked) ?? [];
   if (!first && !last) return null;
   const start = first ? Number(first) : Math.max(0, size - Number(last));

@@ -1,11 +1,20 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import http from 'node:http';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ApiServer } from './api-server';
 import { core, getServerToken, livePort, setUpCore } from './core';
-import { route } from './routes';
+import { route, routes } from './routes';
 import { saveTrackMetadata, trackMetadataIndex } from './state-files';
 
 const dataDir = mkdtempSync(path.join(tmpdir(), 'selvo-routes-'));
@@ -27,6 +36,20 @@ async function ask(method: string, target: string, body?: string): Promise<{ sta
   const answer = await fetch(address(target), { method, headers, body });
   return { status: answer.status, body: await answer.text() };
 }
+
+test('every request that a page can make has its route', () => {
+  const typed = [...readFileSync('shared/api.ts', 'utf8').matchAll(/^ {2}'(GET|POST) (\/api\/[^']+)':/gm)];
+  const lost = typed.filter(
+    ([, method, path = '']) =>
+      !routes.some(
+        (row) =>
+          (row.path.endsWith('/') ? path.startsWith(row.path) : path === row.path) &&
+          (row.method ?? method) === method,
+      ),
+  );
+  expect(typed).not.toEqual([]);
+  expect(lost.map(([request]) => request)).toEqual([]);
+});
 
 test.each([
   ['GET', '/api/state'],

@@ -9,7 +9,7 @@ import type { Platform, Track } from './track';
  * The local API, route by route: what a request carries and what answers it. The server's route table and the
  * page's `api()` are both typed from here. Every path but the event feed and Spotify's way back needs the run's access token.
  */
-export interface ApiRoutes extends LastfmRoutes {
+interface ApiRoutes extends LastfmRoutes {
   'GET /api/search': {
     /** With `prefetch` 0 the first song's stream isn't looked up: nobody is about to play it. */
     query: { q: string; platform?: SearchPlatform; limit?: number; prefetch?: 0 };
@@ -136,7 +136,7 @@ export type ApiAnswer<R extends ApiRoute> = ApiRoutes[R]['answer'];
 /** What a caller of the route has to give: its `query`, its `body`, both or nothing. */
 export type ApiRequest<R extends ApiRoute> = Omit<ApiRoutes[R], 'answer'>;
 
-export interface Done {
+interface Done {
   success: true;
 }
 
@@ -147,9 +147,9 @@ export interface Failure {
 }
 
 /** Marks routes that answer media, pictures or a feed: an element loads them by address. */
-export type Bytes = ArrayBuffer;
+type Bytes = ArrayBuffer;
 
-export type AlbumList = { success: true; albums: Album[] } | Failure;
+type AlbumList = { success: true; albums: Album[] } | Failure;
 
 /** Title and artist find the album where the id doesn't, as with one from another country's store. */
 interface AlbumTracksRoute {
@@ -159,7 +159,7 @@ interface AlbumTracksRoute {
 
 export type SearchPlatform = 'youtube' | 'ytmusic' | 'soundcloud';
 
-export interface PrefetchQuery {
+interface PrefetchQuery {
   url?: string;
   id?: string;
   platform?: Platform;
@@ -171,7 +171,7 @@ export interface PrefetchQuery {
   next?: '1';
 }
 
-export interface StreamQuery extends PrefetchQuery {
+interface StreamQuery extends PrefetchQuery {
   /** '1' looks the song up again, for when the first answer failed to play. */
   fresh?: '1';
 }
@@ -211,7 +211,7 @@ export interface LyricsAnswer {
   isCustom: boolean;
 }
 
-export interface OfflineLibrary {
+interface OfflineLibrary {
   success: true;
   count: number;
   totalBytes: number;
@@ -263,7 +263,7 @@ export interface ToolsProgress {
 }
 
 /** An audio file that the host's import has copied into the library folder. */
-export interface LibraryAddition {
+interface LibraryAddition {
   id: string;
   file: string;
   name: string;
@@ -281,7 +281,7 @@ export interface FileChoice {
   end?: number;
 }
 
-export interface DownloadOrder extends FileChoice {
+interface DownloadOrder extends FileChoice {
   url?: string;
   id?: string;
 }
@@ -293,7 +293,7 @@ export interface SavedFile {
 
 export type DownloadResult = ({ success: true } & SavedFile) | Failure;
 
-export interface RadioRequest {
+interface RadioRequest {
   seeds: Partial<Track>[];
   limit?: number;
   exclude?: { ids: string[]; keys: string[] };

@@ -2,7 +2,7 @@
 
 export const AUDIO_EXTS = ['mp3', 'wav', 'flac', 'opus', 'ogg', 'oga', 'm4a', 'aac', 'webm', 'weba'];
 
-export const MAX_FILE_BYTES = 500_000_000;
+const MAX_FILE_BYTES = 500_000_000;
 /** Of all files taken in one import. */
 export const MAX_IMPORT_BYTES = 10_000_000_000;
 /** How much of a file's beginning is looked at. */
@@ -31,7 +31,7 @@ export function extensionOf(name: string): string {
 }
 
 /** Whether a file begins like one of the audio formats. It need not be the one that its name tells. */
-export function looksLikeAudio(head: Uint8Array): boolean {
+function looksLikeAudio(head: Uint8Array): boolean {
   if (head.length < HEAD_BYTES) return false;
   const text = String.fromCharCode(...head.subarray(0, HEAD_BYTES));
   const [first = 0, second = 0] = head;

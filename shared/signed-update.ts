@@ -4,7 +4,7 @@
  */
 
 /** What a record is for. The kind is signed too, so that no record passes for one of another kind. */
-export type UpdateKind = 'pc' | 'desktop' | 'android' | 'apk';
+type UpdateKind = 'pc' | 'desktop' | 'android' | 'apk';
 
 export interface SignedFile {
   version: string;

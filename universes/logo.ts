@@ -60,7 +60,7 @@ export function fillLogos(root: ParentNode = document): void {
 }
 
 /** The whole drawing as markup. Every call names its gradients anew: a page may show several marks. */
-export function logoSvg({ hi, mid, deep }: LogoColours = LOOK_COLOURS): string {
+function logoSvg({ hi, mid, deep }: LogoColours = LOOK_COLOURS): string {
   const id = `selvo-logo-${++drawn}-`;
   const stop = (offset: number, colour: string, opacity = 1) =>
     `<stop offset="${offset}" style="stop-color:${colour}"${opacity < 1 ? ` stop-opacity="${opacity}"` : ''}/>`;

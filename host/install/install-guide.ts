@@ -23,7 +23,7 @@ export function confirmInstall(server: string): void {
 }
 
 /** The guide's code, from the download record of the installer or of the portable program. */
-export function readCode(): string | null {
+function readCode(): string | null {
   if (process.platform !== 'win32') return null;
   const installer = attempt(() => installerIn(readFileSync(noteFile())), null);
   const portable = process.env.PORTABLE_EXECUTABLE_FILE;

@@ -92,7 +92,7 @@ function copyIcon(): string {
   return icon;
 }
 
-export function desktopEntry(appImage: string, icon: string, windowClass: string): string {
+function desktopEntry(appImage: string, icon: string, windowClass: string): string {
   const quoted = appImage.replace(/["`$\\]/g, '\\$&').replace(/%/g, '%%');
   const lines = [
     '[Desktop Entry]',

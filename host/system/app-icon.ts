@@ -30,7 +30,7 @@ export function setUpAppIcon(): void {
 }
 
 /** Read anew each time: the settings file tells what the next start will show too. */
-export function appIconId(): string {
+function appIconId(): string {
   const { appIcon } = readStartupConfig();
   return typeof appIcon === 'string' && Object.hasOwn(pictures, appIcon) ? appIcon : 'violet';
 }

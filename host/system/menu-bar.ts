@@ -6,7 +6,7 @@ export function installMenuBar(server: string): void {
   Menu.setApplicationMenu(shows ? Menu.buildFromTemplate(menuBar(server, !app.isPackaged)) : null);
 }
 
-export function menuBar(server: string, isDevelopment: boolean): MenuItemConstructorOptions[] {
+function menuBar(server: string, isDevelopment: boolean): MenuItemConstructorOptions[] {
   const line: MenuItemConstructorOptions = { type: 'separator' };
   const help = { label: 'Aide de Selvo', click: () => void shell.openExternal(`${server}/aide`) };
   return [

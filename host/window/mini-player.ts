@@ -88,7 +88,7 @@ function takeRoomBack(player: Mini): void {
 }
 
 /** The window grows downwards, and moves up where the screen ends. */
-export function boundsWithLyrics(bounds: Rect, area: Rect): Rect {
+function boundsWithLyrics(bounds: Rect, area: Rect): Rect {
   const height = Math.min(Math.max(bounds.height, lyricsHeight), Math.floor(area.height * 0.9));
   const lowest = area.y + area.height - height;
   return { ...bounds, y: bounds.y > lowest ? Math.max(area.y, lowest) : bounds.y, height };

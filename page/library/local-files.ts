@@ -43,7 +43,7 @@ let localCoverRefreshCount = 0;
 
 // ---- Import
 
-export async function importLocalFiles({ folder = false } = {}): Promise<void> {
+async function importLocalFiles({ folder = false } = {}): Promise<void> {
   const { hostAPI } = window;
   if (!hostAPI?.importAudioFiles || !vipAllows('music.import')) return;
   showImports(1);
@@ -153,7 +153,7 @@ function draw(): void {
 }
 
 /** The server finds covers in the background: as long as some are missing, the open page asks for them. */
-export function scheduleLocalCoverRefresh(delayMs = COVER_POLL_MS): void {
+function scheduleLocalCoverRefresh(delayMs = COVER_POLL_MS): void {
   clearTimeout(localCoverRefreshTimer);
   if (state.localTracks.every(hasCover)) localCoverRefreshCount = 0;
   else if (localCoverRefreshCount < MOST_COVER_POLLS) {

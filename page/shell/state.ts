@@ -132,7 +132,7 @@ export interface SoundState {
   customPresets: SoundPreset[];
 }
 
-export const DEFAULT_PORT = 38472;
+const DEFAULT_PORT = 38472;
 
 export function neutralSound(): SoundState {
   return {

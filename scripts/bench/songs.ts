@@ -21,7 +21,7 @@ export async function makeSounds(songs: Upload[]): Promise<void> {
   }
 }
 
-export function trackOf({ id, title, by, seconds }: Upload): Track {
+function trackOf({ id, title, by, seconds }: Upload): Track {
   const url = `https://www.youtube.com/watch?v=${id}`;
   const thumbnail = `https://i.ytimg.com/vi/${id}/hqdefault.jpg`;
   return { id, url, title, artist: by.name, duration: seconds, thumbnail, platform: 'youtube' };

@@ -37,7 +37,7 @@ export function soundcloudTrackPlayable(track: SoundcloudTrack | null | undefine
 }
 
 /** Stricter, for results that nobody picked yet: a preview beside the whole song is reason enough to pass on. */
-export function soundcloudSearchPlayable(track: SoundcloudTrack | null | undefined): boolean {
+function soundcloudSearchPlayable(track: SoundcloudTrack | null | undefined): boolean {
   return soundcloudTrackPlayable(track) && !track?.media?.transcodings?.some(({ snipped }) => snipped);
 }
 

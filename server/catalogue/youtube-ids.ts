@@ -1,6 +1,6 @@
 import { origins } from '../outside/origins';
 
-export const CHANNEL_ID = /^UC[A-Za-z0-9_-]{22}$/;
+const CHANNEL_ID = /^UC[A-Za-z0-9_-]{22}$/;
 
 /** The channel id as it came, or nothing when it has not the form of one. */
 export function channelId(value: unknown): string | undefined {

@@ -34,7 +34,7 @@ export function getDownloadsDir(): string {
   return core.downloadDir() ?? path.join(homedir(), 'Downloads');
 }
 
-export function sanitizeFilename(text: string): string {
+function sanitizeFilename(text: string): string {
   return (text || 'track')
     .replace(/[<>:"/\\|?*]/g, '')
     .replace(UNSEEN, '')

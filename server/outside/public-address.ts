@@ -40,7 +40,7 @@ export async function isPrivateHost(hostName: string, resolve?: Resolver): Promi
 }
 
 /** The dotted form of an address written as one decimal or hexadecimal number. */
-export function normalizeNumericHost(host: string): string | null {
+function normalizeNumericHost(host: string): string | null {
   if (!/^(\d{1,10}|0x[0-9a-f]+)$/i.test(host)) return null;
   const value = Number(host);
   if (value > 0xffffffff) return null;
@@ -48,7 +48,7 @@ export function normalizeNumericHost(host: string): string | null {
 }
 
 /** True for every private or special address, and for text that is no address at all. */
-export function isPrivateIp(address: string): boolean {
+function isPrivateIp(address: string): boolean {
   if (isIPv4(address)) {
     const [a = 0, b = 0] = address.split('.').map(Number);
     return ipv4IsPrivate(a, b);
@@ -58,7 +58,7 @@ export function isPrivateIp(address: string): boolean {
 }
 
 /** Judged by the first two bytes. */
-export function ipv4IsPrivate(a: number, b: number): boolean {
+function ipv4IsPrivate(a: number, b: number): boolean {
   return (
     a === 0 ||
     a === 10 ||
@@ -90,7 +90,7 @@ function ipv6IsPrivate(words: number[]): boolean {
 }
 
 /** The eight 16-bit words of an IPv6 address, or null when the text is none. */
-export function ipv6Words(text: string): number[] | null {
+function ipv6Words(text: string): number[] | null {
   const bare = text.replace(/%.*$/, '');
   if (!isIPv6(bare)) return null;
   const hexadecimal = bare.replace(/(\d+)\.(\d+)\.(\d+)\.(\d+)$/, (_, ...bytes) => {

@@ -17,7 +17,7 @@ const FROM_THE_WEB = [
 ];
 
 /** Most of YouTube's audio is Opus already and is copied as it is; anything else is converted. */
-export function cacheCopyArgs(address: string, output: string, mode: 'copy' | 'opus'): string[] {
+function cacheCopyArgs(address: string, output: string, mode: 'copy' | 'opus'): string[] {
   return [
     ...['-y', '-hide_banner', '-nostats', '-nostdin'],
     ...(isSafeMediaUrl(address) ? FROM_THE_WEB : []),

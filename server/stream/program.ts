@@ -113,6 +113,6 @@ function killAtExit(): void {
 }
 
 /** Leaves nothing behind when the application ends. */
-export function killAllPrograms(): void {
+function killAllPrograms(): void {
   for (const program of running) program.kill();
 }

@@ -2,7 +2,7 @@ import { cleanTrackId } from '../core';
 import { origins } from '../outside/origins';
 
 /** The video id of a YouTube address, empty for any other. */
-export function youtubeVideoId(address: string): string {
+function youtubeVideoId(address: string): string {
   if (!URL.canParse(address)) return '';
   const { hostname, pathname, searchParams } = new URL(address);
   const host = hostname.replace(/^www\./, '');

@@ -30,7 +30,7 @@ interface PlayerAnswer {
   streamingData?: { adaptiveFormats?: Format[] };
 }
 
-export interface FastStream {
+interface FastStream {
   url: string;
   headers: Record<string, string>;
   itag: number | undefined;
@@ -77,7 +77,7 @@ export function videoId(text: string): string | null {
   return isVideoId(id) ? id : null;
 }
 
-export async function lookup(video: string): Promise<FastStream | null> {
+async function lookup(video: string): Promise<FastStream | null> {
   let answer = await askPlayer(video, await visitorId());
   // An old visitor id is one reason to ask for a login.
   if (answer?.playabilityStatus?.status === 'LOGIN_REQUIRED') {
@@ -93,7 +93,7 @@ export async function lookup(video: string): Promise<FastStream | null> {
 }
 
 /** The formats of the video's own sound that come with a plain address, best first. */
-export function pickFormats(answer: PlayerAnswer): (Format & { url: string })[] {
+function pickFormats(answer: PlayerAnswer): (Format & { url: string })[] {
   const place = ({ itag = 0 }: Format) => {
     const at = PREFERRED_ITAGS.indexOf(itag);
     return at < 0 ? PREFERRED_ITAGS.length : at;

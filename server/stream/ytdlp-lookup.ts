@@ -60,7 +60,7 @@ export async function testedAddress(address: string): Promise<string> {
   return url.href;
 }
 
-export function parseLookup(output: string): { url: string | null; headers: Record<string, string> | null } {
+function parseLookup(output: string): { url: string | null; headers: Record<string, string> | null } {
   const lines = output.split('\n').map((line) => line.trim());
   const objects = lines.filter((line) => line.startsWith('{')).map((line) => safeJsonParse(line, null));
   const headers = objects.find((value) => value !== null);

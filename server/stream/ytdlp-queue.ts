@@ -1,5 +1,5 @@
 /** `play`: somebody waits for it now. `normal`: wanted soon. `background`: speculative work and copies. */
-export const PRIORITY = { play: 0, normal: 1, background: 2 } as const;
+const PRIORITY = { play: 0, normal: 1, background: 2 } as const;
 export type Priority = keyof typeof PRIORITY;
 
 /** Why a run ended without having failed at its work. */

@@ -23,8 +23,7 @@ const MAX_NAME = 200;
 const MAX_TITLE = 300;
 
 /** What stands between the artists of one credit. */
-export const ARTIST_SPLIT =
-  /\s*(?:[,&+/;]|(?<![\p{L}\p{N}_])(?:x|featuring|feat\.?|ft\.?)(?![\p{L}\p{N}_]))\s*/iu;
+const ARTIST_SPLIT = /\s*(?:[,&+/;]|(?<![\p{L}\p{N}_])(?:x|featuring|feat\.?|ft\.?)(?![\p{L}\p{N}_]))\s*/iu;
 
 function artistsOf(credit: string): string[] {
   return credit.split(ARTIST_SPLIT).map(nameKey).filter(Boolean);

@@ -1,5 +1,5 @@
 /** The marks of explicit content in a title or album name. */
-export const EXPLICIT_TEXT =
+const EXPLICIT_TEXT =
   /(?<![\p{L}\p{N}_])(?:explicit|uncensored)(?![\p{L}\p{N}_])|[([]\s*(?:e|18\+|\+18|dirty)\s*[)\]]|без\s+цензуры|нецензурн/iu;
 
 export function isExplicitText(text: unknown): boolean {

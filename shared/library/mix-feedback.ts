@@ -1,10 +1,10 @@
 import { isRecord } from '../outside-values';
 import { fold, nameKey } from './name-key';
 
-export type MixRating = 'like' | 'dislike';
+type MixRating = 'like' | 'dislike';
 
 /** A song of a rated mix. */
-export interface MixSong {
+interface MixSong {
   id: string;
   title: string;
   artist: string;
@@ -35,9 +35,9 @@ export interface RatedMix {
 
 export type SongKeyRule = (song: { artist: string; title: string }) => string;
 
-export const CAP_ARTISTS = 150;
-export const CAP_TRACKS = 300;
-export const CAP_RATINGS = 60;
+const CAP_ARTISTS = 150;
+const CAP_TRACKS = 300;
+const CAP_RATINGS = 60;
 
 const asText = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 

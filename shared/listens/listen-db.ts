@@ -33,10 +33,10 @@ export interface ListenDay {
 }
 
 /** The seconds include those of skipped listens. */
-export type ListenCounter = [plays: number, seconds: number, skips?: number, skippedSeconds?: number];
+type ListenCounter = [plays: number, seconds: number, skips?: number, skippedSeconds?: number];
 
 /** The totals of the days that are no longer kept one by one. */
-export interface FoldedListens extends ListenDay {
+interface FoldedListens extends ListenDay {
   /** How many of them were active. */
   days: number;
   /** Seconds of songs that had no play on their day. */

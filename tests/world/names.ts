@@ -1,6 +1,6 @@
 import { createSocket } from 'node:dgram';
 
-export const NOT_FOUND = 3;
+const NOT_FOUND = 3;
 const TYPE_A = 1;
 
 /** The IPv4 addresses of a name; undefined where there is no such name. */
@@ -16,7 +16,7 @@ export function startNameServer(find: FindName): Promise<void> {
   });
 }
 
-export function answerQuery(query: Buffer, find: FindName): Buffer {
+function answerQuery(query: Buffer, find: FindName): Buffer {
   const labels: string[] = [];
   let at = 12;
   for (let length = query[at] ?? 0; length > 0; length = query[at] ?? 0) {

@@ -5,7 +5,7 @@ import { isRecord } from '../../shell/base';
 
 const KEY = 'plovik_sync_account';
 
-export interface VipInfo {
+interface VipInfo {
   state: 'permanent' | 'active' | 'expired';
   /** Epoch ms; 0 where there is no end. */
   expiresAt: number;

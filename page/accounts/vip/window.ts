@@ -7,7 +7,7 @@ import { make } from '../../shell/widgets/make';
 const GONE_MS = 300;
 
 /** By one of its controls, by a click beside it, or from outside: that is how Escape arrives. */
-export type WayOut = 'control' | 'backdrop' | 'escape';
+type WayOut = 'control' | 'backdrop' | 'escape';
 
 interface VipWindow {
   content: HTMLElement[];

@@ -7,7 +7,7 @@ import { apiUrl } from '../../shell/api';
 
 export const NOT_FOUND = 'Failed to locate track audio stream';
 
-export class DownloadError extends Error {
+class DownloadError extends Error {
   constructor(
     message: string,
     readonly status: number,

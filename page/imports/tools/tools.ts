@@ -29,7 +29,7 @@ const COLOURS: Partial<Record<ToolState, string>> = {
 const waves = new Map<ToolName, WavyProgress>();
 let poll = 0;
 
-export async function checkToolsStatus(promptUser = false): Promise<void> {
+async function checkToolsStatus(promptUser = false): Promise<void> {
   const status = await api('GET /api/tools-status').catch(() => null);
   if (!status) return;
   updateToolsUI(status);

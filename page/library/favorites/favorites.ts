@@ -94,7 +94,7 @@ export function fillHeart(button: Element, isOn: boolean): void {
   button.querySelector('use')?.setAttribute('href', isOn ? '#i-heart-on' : '#i-heart');
 }
 
-export function updateFavoritesBadge(): void {
+function updateFavoritesBadge(): void {
   showCount(el.favoritesCount, state.favorites.length);
 }
 

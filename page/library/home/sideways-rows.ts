@@ -10,7 +10,7 @@ const LINE_PX = 40;
 
 const fadeRows = new Set<HTMLElement>();
 
-export function updateRowFade(row: HTMLElement): void {
+function updateRowFade(row: HTMLElement): void {
   if (isBooting()) {
     requestAnimationFrame(() => updateRowFade(row));
     return;

@@ -41,7 +41,7 @@ function sourceButtons(): NodeListOf<HTMLElement> {
 }
 
 /** The search box leaves the buttons the room that they take. */
-export function updateEngineWidthVar(): void {
+function updateEngineWidthVar(): void {
   const buttons = byId('engine-switch');
   // On the root, each new width would have the whole page styled again.
   const style = byId('top-nav')?.style;

@@ -2,7 +2,7 @@
 
 import type { Track } from '../../../shared/track';
 
-export const TRACK_SORT_MODES = [
+const TRACK_SORT_MODES = [
   'manual',
   'added-desc',
   'added-asc',
@@ -16,7 +16,7 @@ export const TRACK_SORT_MODES = [
 export type TrackSortMode = (typeof TRACK_SORT_MODES)[number];
 
 /** "custom" is the order in which the library keeps its items. */
-export const LIBRARY_SORT_MODES = {
+const LIBRARY_SORT_MODES = {
   albums: ['custom', 'title-asc', 'artist-asc', 'year-desc'],
   playlists: ['custom', 'name-asc', 'name-desc', 'size-desc'],
   artists: ['custom', 'name-asc', 'plays-desc'],

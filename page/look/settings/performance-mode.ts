@@ -27,7 +27,7 @@ function storedPerfMode(): boolean {
   return ['1', 'true'].includes(localStorage.getItem(MODE_KEY) ?? '');
 }
 
-export function applyPerfMode(isOn: boolean): void {
+function applyPerfMode(isOn: boolean): void {
   document.body.classList.toggle('perf', isOn || isSaving || SelvoPerf.perf());
   applyM3Cover();
   syncBgVideoPlayback();

@@ -32,7 +32,7 @@ function applyVolume(): void {
   applyAudioSettings();
 }
 
-export function syncVolumeControls(): void {
+function syncVolumeControls(): void {
   for (const slider of controls<HTMLInputElement>('volume')) {
     slider.value = String(state.volume);
   }

@@ -13,7 +13,7 @@ interface PlayingElement {
 }
 
 /** The system may pause the element just before it reports what interrupted it. */
-export const INTERRUPT_GRACE_MS = 3000;
+const INTERRUPT_GRACE_MS = 3000;
 
 /** None while no length is known: the controls show no progress then. */
 export function positionState(audio: PlayingElement | null, fallbackDuration?: number): PositionState | null {

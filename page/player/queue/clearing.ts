@@ -12,7 +12,7 @@ import { saveQueueState } from './queue-store';
 import { resetShuffle } from './shuffle';
 
 /** How long a deletion can be taken back. */
-export const UNDO_MS = 6000;
+const UNDO_MS = 6000;
 
 function clearHistory(): void {
   const cleared = state.history;

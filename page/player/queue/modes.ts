@@ -24,7 +24,7 @@ export function setShuffle(isOn: boolean): void {
   emit('plovik:modes');
 }
 
-export function setRepeatMode(wanted: string): void {
+function setRepeatMode(wanted: string): void {
   const mode = Object.hasOwn(STORED, wanted) ? (wanted as RepeatMode) : 'off';
   state.repeatMode = mode;
   state.isRepeat = mode === 'one';

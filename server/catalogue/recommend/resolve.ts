@@ -13,7 +13,7 @@ type Wanted = Omit<Candidate, 'match'>;
 const resolvedCache = new Lookups<Track | null>(500);
 
 /** The upload that plays a song known by name; null when there is none. */
-export async function resolveCandidate(wanted: Wanted): Promise<Track | null> {
+async function resolveCandidate(wanted: Wanted): Promise<Track | null> {
   if (wanted.playable) return wanted.playable;
   return resolvedCache.get(keyOf(wanted), async () => {
     const value = await findUpload(wanted);

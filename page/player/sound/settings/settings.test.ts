@@ -66,7 +66,7 @@ test('a preset is half there at half the time', () => {
 
 test('the lit speed is the one that is heard, after a sound preset and after the reset too', () => {
   document.body.innerHTML = '<button></button><div id="tempo-preset-chips"></div>';
-  el.btnResetAudio = document.querySelector('button');
+  Object.assign(el, { btnResetAudio: document.querySelector('button') });
   setUpSoundDialog();
   setUpTempoPresets();
   setPresetsSmooth(false);
