@@ -27,6 +27,7 @@ import { serverSurroundings } from './system/server-surroundings';
 import { setUpSystemChannels } from './system/system-channels';
 import { setUpTray, showTray } from './system/tray';
 import { setUpFilm } from './universes/film/film';
+import { setupBrowser } from './universes/anime/browser';
 import { setUpUniverses } from './universes/universes';
 import { setUpUpdates } from './update/set-up';
 import { mainWindow, showMainWindow } from './window/main-window';
@@ -71,7 +72,7 @@ function runGUI(): void {
 
   setUpLinks();
   setUpWindowChannels();
-  setUpUniverses({ film: setUpFilm() });
+  setUpUniverses({ film: setUpFilm(), browser: setupBrowser() });
   setUpFirstRun();
   setUpFolders();
   setUpFileDialogs();

@@ -1,12 +1,14 @@
 /** The music page's start, in order. Nothing else of the page runs by itself. */
 
 import { followSearchPlatform } from '../shared/songs/track-id';
+import { setUpAnime } from '../universes/anime/set-up';
 import { mountAppsSettings } from '../universes/apps-settings';
 import { readSettingsOnly, SelvoFromFilm, SelvoSettingsFromFilm, setUpFilm } from '../universes/film/set-up';
 import { setUpLooksSetting } from '../universes/looks-setting';
 import { setUpUniverseTabs } from '../universes/tabs';
 import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/result';
 import { setUpAccount } from './accounts/account/set-up';
+import { setUpAnimeSave } from './accounts/anime/set-up';
 import { SelvoAudience, setUpAudience } from './accounts/audience/set-up';
 import { setUpBackups } from './accounts/backups/set-up';
 import { setUpEncore } from './accounts/encore/set-up';
@@ -123,6 +125,8 @@ async function start(): Promise<void> {
     setUpEncore,
     setUpAudience,
     setUpFilm,
+    setUpAnimeSave,
+    setUpAnime,
     mountAppsSettings,
     showUpdates,
     applyCustomStyles,

@@ -20,6 +20,7 @@ const pageBundles: Record<string, string> = {
   chooser: 'universes/chooser.ts',
   'film-bar': 'universes/film/bar.ts',
   welcome: 'universes/welcome/main.ts',
+  'anime-site': 'universes/anime/site/main.ts',
 };
 
 interface Page {
@@ -112,16 +113,22 @@ export async function buildHost(choice: BuildChoice, outdir = 'build'): Promise<
     target: target.node,
     // The engine's own import finds only some of what an older kind of module offers.
     supported: { 'dynamic-import': false },
-    external: ['electron', 'original-fs', '@electron/asar', './main.js', './updater.js'],
+    external: ['electron', 'original-fs', '@electron/asar', './main.js', './updater.js', './adblocker.js'],
   };
   await Promise.all([
     build({
       ...shared,
       entryPoints: hostBundles.map((name) => ({ in: `${name}.ts`, out: name })),
       // Large and seldom needed, so that no start should have to read it.
-      alias: { 'electron-updater': './updater.js' },
+      alias: { 'electron-updater': './updater.js', '@ghostery/adblocker': './adblocker.js' },
     }),
-    build({ ...shared, entryPoints: [{ in: 'electron-updater', out: 'host/updater' }] }),
+    build({
+      ...shared,
+      entryPoints: [
+        { in: 'electron-updater', out: 'host/updater' },
+        { in: '@ghostery/adblocker', out: 'host/adblocker' },
+      ],
+    }),
   ]);
 }
 

@@ -14,12 +14,7 @@ const COMMANDS = new Map([
 ]);
 
 /** What the music page publishes for the host. */
-type PageFunction =
-  | 'SelvoMusicCommand'
-  | 'SelvoFromFilm'
-  | 'SelvoSettingsFromFilm'
-  | 'SelvoBrowser?.leave'
-  | 'SelvoAudience?.anime';
+type PageFunction = 'SelvoMusicCommand' | 'SelvoFromFilm' | 'SelvoSettingsFromFilm' | 'SelvoAudience?.anime';
 
 export interface MusicNow {
   song: { title: string; artist: string; art: string } | null;

@@ -1,5 +1,6 @@
 /** The page's own window events: what happened, for whoever wants to know. */
 
+import type { AnimeWriteBack } from '../../shared/anime/types';
 import type { Track } from '../../shared/track';
 
 export interface PageEvents {
@@ -93,6 +94,8 @@ export interface PageEvents {
   'selvo:music-now': { song: { title: string; artist: string; art: string } | null; isPlaying: boolean };
   /** What waits for the maker's server is due: once a minute, and when the network is back. */
   'selvo:send-time': undefined;
+  /** What the anime site should write; null once it holds what the record does. */
+  'selvo:anime-write-back': AnimeWriteBack | null;
   /** The private session went on or off. */
   'selvo:private': boolean;
   /** The open profile signed in to an account. */

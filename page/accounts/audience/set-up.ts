@@ -2,13 +2,14 @@
 
 import { SELVO_CONFIG } from '../../../shared/config';
 import { on } from '../../shell/events';
+import { anime, flushRecap } from '../anime/set-up';
 import { installId } from './ids';
 import { followListeningTime } from './listening-time';
 import { check, followScreen, service } from './on-screen';
 import { mountOptOut } from './opt-out';
 import { flush, startSending } from './sending';
 
-export const SelvoAudience = { check, service, flush, installId };
+export const SelvoAudience = { check, anime, flushRecap, service, flush, installId };
 
 export function setUpAudience(): void {
   mountOptOut();

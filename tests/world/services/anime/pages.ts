@@ -22,7 +22,7 @@ const frame = (title: string, content: string, script = '') => `<!doctype html>
   <html lang="fr"><meta charset="utf-8"><title>${title} | Animés</title><style>${STYLE}</style><body>
   <nav><a href="/">Accueil</a><a href="/planning">Planning</a><a href="/partenaire">Partenaire</a>
     <a href="https://${CASINO_HOST}/link">Bonus</a><a href="/episode.zip" download>Télécharger</a>
-    <a href="#" onclick="open('https://${CASINO_HOST}/pop-up'); return false">Cadeau</a></nav>
+    <a href="#" onclick="window.open('https://${CASINO_HOST}/pop-up'); return false">Cadeau</a></nav>
   <p class="banner" id="bandeau">Publicité</p><p class="banner sponsor">Notre sponsor</p>
   ${content}
   <script>${STORAGE}${script}</script>

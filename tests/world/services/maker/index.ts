@@ -2,6 +2,7 @@ import type { Service } from '../../web';
 import { accountRoutes } from './accounts';
 import { audienceRoutes } from './audience';
 import { filmRoutes } from './film-site';
+import { animeRoutes } from './anime';
 import { MAKER } from './known';
 import { type Routes, refuse } from './routes';
 import { syncRoutes } from './sync';
@@ -11,6 +12,7 @@ const routes: Routes = {
   ...audienceRoutes,
   ...syncRoutes,
   ...filmRoutes,
+  ...animeRoutes,
 };
 
 /** The maker's own server. */

@@ -1,0 +1,65 @@
+/** The anime universe's place on the music page. Its bars are loaded when it is first opened. */
+
+import { askWhetherAnimeShows } from '../../page/accounts/audience/on-screen';
+import type { PageEvents } from '../../page/shell/events';
+import { on } from '../../page/shell/events';
+import { beforeViewChange } from '../../page/shell/layout/views';
+import { showToast } from '../../page/shell/toasts';
+import type { AnimeWriteBack } from '../../shared/anime/types';
+import { markUniverse } from '../tabs';
+import { openUniverse } from '../universes';
+import type { AnimeLayer } from './layer';
+
+let isActive = false;
+let layer: AnimeLayer | undefined;
+let music: PageEvents['selvo:music-now'] = { song: null, isPlaying: false };
+
+/** Dialogs and menus need nothing of it: the site makes room for them by itself. */
+export const SelvoBrowser = {
+  active: (): boolean => isActive,
+  /** Carries what the site should write to it. */
+  save: (writeBack: AnimeWriteBack | null): void => layer?.setWriteBack(writeBack),
+  /** Back to the music. */
+  leave(): void {
+    if (isActive) openUniverse('music');
+  },
+};
+
+export function setUpAnime(): void {
+  const host = window.hostAPI?.browser;
+  if (!host) return;
+  host.onEnter(() => void enter().catch(giveUp));
+  host.onLeave(hide);
+  askWhetherAnimeShows(SelvoBrowser.active);
+  on('selvo:anime-write-back', SelvoBrowser.save);
+  on('selvo:music-now', (now) => {
+    music = now;
+    layer?.music.show(now);
+  });
+  // Whoever asks for Settings or for a list wants to see it.
+  beforeViewChange(SelvoBrowser.leave);
+}
+
+async function enter(): Promise<void> {
+  const host = window.hostAPI?.browser;
+  isActive = true;
+  localStorage.setItem('selvo_last_universe', 'browser');
+  markUniverse('browser');
+  const { AnimeLayer } = await import('./layer');
+  if (!isActive || !host) return;
+  layer ??= new AnimeLayer(host);
+  layer.music.show(music);
+  layer.show();
+}
+
+function hide(): void {
+  isActive = false;
+  markUniverse('music');
+  layer?.hide();
+}
+
+function giveUp(error: unknown): void {
+  console.error('The anime universe could not be opened:', error);
+  showToast("Couldn't open the anime site.");
+  SelvoBrowser.leave();
+}

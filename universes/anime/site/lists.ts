@@ -1,0 +1,66 @@
+/** Tells what the site holds, and writes back what it should hold. */
+
+import { forEachList, isPositionKey, MAX_POS } from '../../../shared/anime/clean';
+import { shortId } from '../../../shared/anime/lines';
+import { ANIME_SITE } from '../../../shared/anime/site';
+import { type AnimeWriteBack, LISTS } from '../../../shared/anime/types';
+import { isRecord } from '../../../shared/outside-values';
+import { read, write } from './storage';
+
+const PIECE = 1000;
+
+export class SiteLists {
+  private lastSent = '';
+  private lastHandled = '';
+
+  constructor(private readonly say: (message: object) => void) {}
+
+  /** Nothing where the music page with this token has that snapshot already. */
+  send(token: string): void {
+    const text = snapshot();
+    const h = hashOf(text);
+    if (this.lastSent === token + h) return;
+    this.lastSent = token + h;
+    const coded = btoa(
+      Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join(''),
+    );
+    const [id, n] = [shortId(), Math.ceil(coded.length / PIECE)];
+    for (let i = 0; i < n; i++)
+      this.say({ k: 'sv', id, i, n, h, d: coded.slice(i * PIECE, (i + 1) * PIECE) });
+  }
+
+  /** Only over the very state that it was made from: a change made meanwhile is never overwritten. */
+  write({ id, from, data }: AnimeWriteBack): void {
+    if (id === this.lastHandled) return;
+    this.lastHandled = id;
+    this.lastSent = '';
+    if (hashOf(snapshot()) !== from) return;
+    for (const list of LISTS) for (const key of ANIME_SITE.lists[list]) write(key, data[list]);
+    write(ANIME_SITE.progressKey, data.p);
+    for (const [key, position] of Object.entries(data.q)) if (isPositionKey(key)) write(key, position);
+    // As when another tab has written: the site draws its lists again.
+    window.dispatchEvent(new StorageEvent('storage', { storageArea: localStorage }));
+  }
+}
+
+function snapshot(): string {
+  const updated = (position: unknown) => (isRecord(position) && Number(position.updatedAt)) || 0;
+  const positions = Object.keys(localStorage)
+    .filter(isPositionKey)
+    // The storage lists its keys in any order, and the hash must not depend on it.
+    .sort()
+    .map((key) => [key, read(key)] as const)
+    .sort(([, a], [, b]) => updated(b) - updated(a));
+  return JSON.stringify({
+    ...forEachList((list) => read(ANIME_SITE.lists[list][0]) ?? []),
+    p: read(ANIME_SITE.progressKey) ?? {},
+    q: Object.fromEntries(positions.slice(0, MAX_POS)),
+  });
+}
+
+/** djb2, and the length. */
+function hashOf(text: string): string {
+  let hash = 5381;
+  for (let at = 0; at < text.length; at++) hash = (Math.imul(hash, 33) + text.charCodeAt(at)) >>> 0;
+  return `${hash.toString(36)}.${text.length}`;
+}

@@ -1,0 +1,45 @@
+/**
+ * Runs inside the anime site, where there is no bridge. The host runs it in each document, and again whenever it
+ * has news: the first run stays and takes those of the later ones.
+ */
+
+import { linePrefix } from '../../../shared/anime/lines';
+import { ANIME_SITE } from '../../../shared/anime/site';
+import type { AnimeColours, AnimeLook } from '../../../shared/anime/types';
+import { SiteLists } from './lists';
+import { followWatching } from './watching';
+
+type Given = AnimeLook & { token: string };
+
+declare const given: Given;
+
+const STAYING = Symbol.for('selvo.anime');
+const SNAPSHOT_EVERY_MS = 60_000;
+
+const page = window as { [STAYING]?: (given: Given) => void };
+page[STAYING] ??= stay();
+page[STAYING](given);
+
+function stay(): (given: Given) => void {
+  let token = '';
+  const say = (message: object) => console.debug(linePrefix(token) + JSON.stringify(message));
+  const lists = new SiteLists(say);
+  const send = () => lists.send(token);
+  followWatching(say);
+  setInterval(send, SNAPSHOT_EVERY_MS);
+  document.addEventListener('visibilitychange', () => document.hidden && send());
+  window.addEventListener('pagehide', send);
+  return (given) => {
+    token = given.token;
+    paint(given.colours);
+    if (given.save) lists.write(given.save);
+    send();
+  };
+}
+
+function paint(colours: AnimeColours): void {
+  const { style } = document.documentElement;
+  style.colorScheme = colours.scheme;
+  for (const [name, ours] of Object.entries(ANIME_SITE.colours))
+    style.setProperty(name, colours[ours], 'important');
+}
