@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Engine } from '../engine';
 import type { Partition } from '../partition';
 import { SiteContents } from '../site-contents';
@@ -147,7 +148,10 @@ export class SiteViewContents extends SiteContents {
     // The browser's own first page is nothing to go back to.
     if (!this.hasNavigated) await engine.send('Page.resetNavigationHistory').catch(() => {});
     this.hasNavigated = true;
-    const history = await engine.send('Page.getNavigationHistory').catch(() => null);
+    const ask = () => engine.send('Page.getNavigationHistory').catch(() => null);
+    let history = await ask();
+    // For a moment after a navigation the browser has "no active page" to ask.
+    for (let tries = 0; !history && tries < 20; tries++) history = await wait(25).then(ask);
     const before = (history?.entries as { id: number; url: string }[] | undefined)?.[
       Number(history?.currentIndex) - 1
     ];

@@ -1,5 +1,6 @@
 /** What the music page shows of the anime universe: its two bars, and the room that the site's view fills. */
 
+import { icon } from '../../page/shell/icons';
 import { make } from '../../page/shell/widgets/make';
 import { shortId } from '../../shared/anime/lines';
 import type { AnimeColours, AnimeLook, AnimeWriteBack } from '../../shared/anime/types';
@@ -34,7 +35,7 @@ export class AnimeLayer {
     const failure = make(
       'div',
       'anime-failure',
-      make('p', '', "Can't reach the anime site. Check your internet connection."),
+      icon('offline'), make('p', '', "Can't reach the anime site. Check your internet connection."),
       retry,
     );
     failure.setAttribute('role', 'alert');

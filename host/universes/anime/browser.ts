@@ -40,6 +40,7 @@ class AnimeBrowser implements SiteUniverse {
   private wasLoading = false;
 
   isSetUp = (): boolean => Boolean(SELVO_CONFIG.BROWSER_URL);
+  back = (): void => this.site?.back();
   musicStarted = (): void => this.site?.pause();
 
   /** The site shows once the page has made room for it. */
@@ -101,7 +102,7 @@ class AnimeBrowser implements SiteUniverse {
   }
 
   navigate(action: string): void {
-    if (action === 'back') this.site?.back();
+    if (action === 'back') this.back();
     else if (action === 'reload') this.site?.reload();
     else if (action === 'home') this.site?.load();
   }
