@@ -6,11 +6,14 @@ import { isFor, readCookies, writeCookies } from './cookies';
 import { Engine, type EngineOptions } from './engine';
 import { WebRequest } from './web-request';
 
-/** Electron neither asks the person for permissions nor tries https in place of http, nor a failed page again. */
+/**
+ * Electron neither asks the person for permissions nor tries https in place of http, nor a failed page again.
+ * And it keeps no page alive for going back.
+ */
 const siteSwitches = [
   '--deny-permission-prompts',
   '--disable-auto-reload',
-  '--disable-features=HttpsUpgrades',
+  '--disable-features=HttpsUpgrades,BackForwardCache',
 ];
 
 /**

@@ -51,7 +51,7 @@ describe.runIf(inWorld)('the film universe', () => {
     expect(existsSync(partitionFolder(app, 'film'))).toBe(false);
     await world.network(false);
     await pressTab('Culture');
-    await page.locator('.film-failure').waitFor();
+    await page.locator('.site-failure').waitFor();
     await world.network(true);
     await page.getByRole('button', { name: 'Réessayer' }).click();
     site = await sitePage(app, 'film');
@@ -153,7 +153,7 @@ describe.runIf(inWorld)('the film universe', () => {
 
   test('a dialog of the music page shows over a still of the site', async () => {
     await page.locator('#btn-open-shortcuts').dispatchEvent('click');
-    await page.locator('.film-still[src^="data:image/jpeg"]').waitFor();
+    await page.locator('.site-still[src^="data:image/jpeg"]').waitFor();
     await expect.poll(isShown).toBe(false);
     await page.locator('#btn-close-shortcuts-modal').click();
     await expect.poll(isShown).toBe(true);

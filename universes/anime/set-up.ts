@@ -6,7 +6,7 @@ import { on } from '../../page/shell/events';
 import { beforeViewChange } from '../../page/shell/layout/views';
 import { showToast } from '../../page/shell/toasts';
 import type { AnimeWriteBack } from '../../shared/anime/types';
-import { markUniverse } from '../tabs';
+import { showCurrentUniverse } from '../tabs';
 import { openUniverse } from '../universes';
 import type { AnimeLayer } from './layer';
 
@@ -21,7 +21,7 @@ export const SelvoBrowser = {
   save: (writeBack: AnimeWriteBack | null): void => layer?.setWriteBack(writeBack),
   /** Back to the music. */
   leave(): void {
-    if (isActive) openUniverse('music');
+    if (isActive) void openUniverse('music');
   },
 };
 
@@ -43,8 +43,7 @@ export function setUpAnime(): void {
 async function enter(): Promise<void> {
   const host = window.hostAPI?.browser;
   isActive = true;
-  localStorage.setItem('selvo_last_universe', 'browser');
-  markUniverse('browser');
+  showCurrentUniverse('browser');
   const { AnimeLayer } = await import('./layer');
   if (!isActive || !host) return;
   layer ??= new AnimeLayer(host);
@@ -54,7 +53,6 @@ async function enter(): Promise<void> {
 
 function hide(): void {
   isActive = false;
-  markUniverse('music');
   layer?.hide();
 }
 

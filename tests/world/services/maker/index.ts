@@ -1,8 +1,8 @@
 import type { Service } from '../../web';
 import { accountRoutes } from './accounts';
+import { animeRoutes } from './anime';
 import { audienceRoutes } from './audience';
 import { filmRoutes } from './film-site';
-import { animeRoutes } from './anime';
 import { MAKER } from './known';
 import { type Routes, refuse } from './routes';
 import { syncRoutes } from './sync';
