@@ -31,7 +31,6 @@ describe.runIf(inWorld)('the anime universe', () => {
   beforeAll(async () => {
     app = await launchWithServer({ env: { SELVO_ANIME_SITE: ANIME_URL } });
     page = await app.openMusic();
-    page.setDefaultTimeout(10_000); //TMP
     user = await newAccount();
     await startSignedIn(page, user);
   });
@@ -65,7 +64,6 @@ describe.runIf(inWorld)('the anime universe', () => {
 
     await openTab('Animés');
     site = await sitePage(app, 'anime');
-    site.setDefaultTimeout(10_000); //TMP
     await site.locator('#bandeau').waitFor({ state: 'hidden' });
     await world.reset();
     await Promise.all([site.waitForEvent('load'), bar('Reload').click()]);

@@ -17,11 +17,10 @@ const STAYING = Symbol.for('selvo.anime');
 const SNAPSHOT_EVERY_MS = 60_000;
 
 const page = window as { [STAYING]?: (given: Given) => void };
-page[STAYING] ??= stay();
+page[STAYING] ??= stay(given.token);
 page[STAYING](given);
 
-function stay(): (given: Given) => void {
-  let token = '';
+function stay(token: string): (given: Given) => void {
   const say = (message: object) => console.debug(linePrefix(token) + JSON.stringify(message));
   const lists = new SiteLists(say);
   const send = () => lists.send(token);

@@ -1,16 +1,16 @@
 /** The site's own storage, which may hold anything or be full. */
 
-export function read(key: string): unknown {
+export function read(key: string, storage = localStorage): unknown {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? '');
+    return JSON.parse(storage.getItem(key) ?? '');
   } catch {
     return undefined;
   }
 }
 
-export function write(key: string, value: unknown): void {
+export function write(key: string, value: unknown, storage = localStorage): void {
   try {
-    localStorage.setItem(key, JSON.stringify(value));
+    storage.setItem(key, JSON.stringify(value));
   } catch {
     // The next snapshot tells what is really there.
   }

@@ -2,16 +2,19 @@
 
 import { ANIME_SITE } from '../../../shared/anime/site';
 import { episodeOnPage, languageOnPage, noteFinished, notePlanning } from './episode';
+import { read, write } from './storage';
 
 const REPORT_EVERY_S = 60;
 const RESUME_AFTER_S = 30;
 /** A longer step is a jump, not time watched. */
 const MAX_STEP_S = 3;
 const COMPLETE_PCT = 90;
+const LAST_WORDS_KEY = 'selvo_last_words';
 
 type Say = (message: object) => void;
 
-export function followWatching(say: Say): void {
+export function followWatching(sayNow: Say): void {
+  const say = keepingLastWords(sayNow);
   let watch: Watch | undefined;
   const leave = () => {
     watch?.leave();
@@ -37,6 +40,21 @@ export function followWatching(say: Say): void {
   // The site may draw its planning late, and may have started playing early.
   window.addEventListener('pagehide', notePlanning);
   for (const video of document.querySelectorAll('video')) if (!video.paused) plays(video);
+}
+
+/** Nobody hears the console of a page that is leaving, so the next page says what it had to say. */
+function keepingLastWords(say: Say): Say {
+  const left = read(LAST_WORDS_KEY, sessionStorage);
+  sessionStorage.removeItem(LAST_WORDS_KEY);
+  for (const message of Array.isArray(left) ? left : []) say(message);
+
+  let lastWords: object[] | undefined;
+  window.addEventListener('pagehide', () => (lastWords = []));
+  return (message) => {
+    if (!lastWords) return say(message);
+    lastWords.push(message);
+    write(LAST_WORDS_KEY, lastWords, sessionStorage);
+  };
 }
 
 /** Media events don't bubble. */
