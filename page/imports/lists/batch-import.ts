@@ -6,7 +6,13 @@ import { openPlaylistDetail } from '../../library/playlists/playlist-page';
 import { state } from '../../shell/state';
 import { Tf } from '../../shell/words';
 import { failIfUnanswered, matchPart, type OnProgress } from './matching';
-import { addImportedTracks, type ImportedPlaylist, mergeIntoFavorites, NEW_PLAYLIST } from './saving';
+import {
+  addImportedTracks,
+  hasRoomFor,
+  type ImportedPlaylist,
+  mergeIntoFavorites,
+  NEW_PLAYLIST,
+} from './saving';
 
 export interface Library<Song = ImportSong> {
   likes: readonly Song[];
@@ -17,13 +23,19 @@ export function countSongs({ likes, playlists }: Library<unknown>): number {
   return playlists.reduce((sum, { tracks }) => sum + tracks.length, likes.length);
 }
 
-/** Answers the closing message. `unavailable` counts the playlists that Spotify wouldn't give. */
+/**
+ * Answers the closing message; none where the account's window has said it all. `unavailable` counts the playlists
+ * that Spotify wouldn't give.
+ */
 export async function importLibrary(
   library: Library,
   onProgress: OnProgress,
   unavailable = 0,
 ): Promise<string> {
-  const total = countSongs(library);
+  // Nobody should wait for the songs of playlists of which not one can be made.
+  const wanted = library.playlists.length && hasRoomFor(NEW_PLAYLIST) ? library.playlists : [];
+  const total = countSongs({ likes: library.likes, playlists: wanted });
+  if (!total) return '';
   let [done, found, errors] = [0, 0, 0];
   const match = async (songs: readonly ImportSong[]): Promise<Track[]> => {
     const matches = await matchPart(songs, (more) => onProgress(done + more, total));
@@ -36,16 +48,23 @@ export async function importLibrary(
   mergeIntoFavorites(await match(library.likes));
   // None is made before all are matched: a second attempt after a failure would make the first ones twice.
   const playlists: ImportedPlaylist[] = [];
-  for (const list of library.playlists) playlists.push({ ...list, tracks: await match(list.tracks) });
+  for (const list of wanted) playlists.push({ ...list, tracks: await match(list.tracks) });
   failIfUnanswered(errors, total);
-  const refused = playlists.filter((list) => addImportedTracks(NEW_PLAYLIST, list, { open: false }) === null);
+  const made = playlists.filter((list) => addImportedTracks(NEW_PLAYLIST, list, { open: false }) !== null);
+  const refused = library.playlists.length - made.length;
   const newest = state.playlists.at(-1);
-  if (newest && refused.length < playlists.length) openPlaylistDetail(newest.id);
+  if (newest && made.length) openPlaylistDetail(newest.id);
 
   const notes = [
     importedOf(found, total),
     unavailable && Tf('{0} Spotify playlists unavailable', [unavailable]),
-    refused.length && Tf('{0} playlists not created (free account limit)', [refused.length]),
+    refused &&
+      Tf(
+        refused === 1
+          ? '1 playlist not created (free account limit)'
+          : '{0} playlists not created (free account limit)',
+        [refused],
+      ),
   ];
   return notes.filter(Boolean).join('; ');
 }

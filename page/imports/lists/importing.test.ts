@@ -96,6 +96,15 @@ describe('a library', () => {
       /; 2 playlists not created \(free account limit\)$/,
     );
   });
+
+  test('without room for any playlist, only the liked songs are searched', async () => {
+    vi.mocked(playlistRoom).mockReturnValue(false);
+    expect(await run('one uno', 'two')).toBe(
+      'Imported 2 tracks; 1 playlist not created (free account limit)',
+    );
+    expect(await importLibrary({ likes: [], playlists: [listOf('Mine', 'two')] }, () => {})).toBe('');
+    expect(asked.join()).not.toContain('two');
+  });
 });
 
 describe('saving', () => {

@@ -9,6 +9,7 @@ import { ExportFiles } from '../dialog/export-files';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
 import { chooseBothKinds, chosenKinds, partOf } from '../dialog/parts';
 import { importNamedLink, type NamedSource } from '../link-import';
+import { hasRoomFor, NEW_PLAYLIST } from '../saving';
 import { parseSpotifyExport, withoutRepeats } from './spotify-export';
 import { SpotifyLogin } from './spotify-login';
 
@@ -75,8 +76,11 @@ async function importFiles(dialog: ImportDialog, pane: HTMLElement, files: Expor
 }
 
 async function importAccount(dialog: ImportDialog, pane: HTMLElement): Promise<Outcome> {
-  const { likes, playlists } = chosenKinds(pane);
-  if (!likes && !playlists) return { failed: T(NOTHING_CHOSEN) };
+  const kinds = chosenKinds(pane);
+  if (!kinds.likes && !kinds.playlists) return { failed: T(NOTHING_CHOSEN) };
+  // An account without room for playlists can still have the likes.
+  const [likes, playlists] = [kinds.likes, kinds.playlists && hasRoomFor(NEW_PLAYLIST)];
+  if (!likes && !playlists) return {};
   dialog.say(T('Fetching Spotify library...'));
   const query = { likes: likes ? '1' : '0', playlists: playlists ? '1' : '0' } as const;
   const library = await api('GET /api/spotify-library', { query }).catch(() => null);

@@ -67,7 +67,7 @@ export const imports = {
   '{0} Spotify playlists unavailable': '{0} playlists Spotify indisponibles',
   '1 Spotify playlists unavailable': '1 playlist Spotify indisponible',
   '{0} playlists not created (free account limit)': '{0} playlists non créées (limite du compte gratuit)',
-  '1 playlists not created (free account limit)': '1 playlist non créée (limite du compte gratuit)',
+  '1 playlist not created (free account limit)': '1 playlist non créée (limite du compte gratuit)',
   'Try the Export files method': 'Essaie avec les fichiers d’export',
   'Spotify returned only part of this playlist': 'Spotify n’a donné qu’une partie de cette playlist',
   'Connect your account or use Export files': 'Connecte ton compte ou passe par les fichiers d’export',
