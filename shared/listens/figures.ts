@@ -19,6 +19,8 @@ export interface RankedSong extends Heard {
   raw: ListenSong;
 }
 
+type UnnamedSong = Omit<RankedSong, 'title' | 'artist'>;
+
 export interface RankedArtist extends Heard {
   name: string;
   /** Their best-ranked song, whose cover stands for them. */
@@ -46,11 +48,9 @@ const GUEST = /[,&]|(?<![\p{L}\p{N}])(?:x|feat|ft)(?![\p{L}\p{N}])/iu;
 
 /** This device's database comes first: its names for a song win. */
 export function figuresOf(sources: readonly ListenDb[], period: Period, today: Date): EncoreStats {
-  const days = daysSince(sources, firstDay(period, today));
-  const folded = period === 'all' ? distinct(sources.flatMap(({ old }) => old ?? [])) : [];
-  const buckets = [...days.map(([, day]) => day), ...folded];
+  const { days, folded, buckets } = within(sources, period, today);
   const heard = heardIn(buckets);
-  const songs = rankSongs(heard, sources);
+  const songs = rankSongs(heard, sources).map(named);
   const active = [...new Set(days.filter(([, day]) => isActiveDay(day)).map(([date]) => date))].sort();
   const streakDates = longestRun(active);
   const seconds = sum([...heard.values(), ...folded].map(({ secs }) => secs));
@@ -67,6 +67,24 @@ export function figuresOf(sources: readonly ListenDb[], period: Period, today: D
     activeDates: active,
     streakDates,
   };
+}
+
+/** The first of `figuresOf`'s songs. Much cheaper: most of its time goes into everybody's names. */
+export function mostPlayed(
+  sources: readonly ListenDb[],
+  period: Period,
+  today: Date,
+  count: number,
+): RankedSong[] {
+  return rankSongs(heardIn(within(sources, period, today).buckets), sources)
+    .slice(0, count)
+    .map(named);
+}
+
+function within(sources: readonly ListenDb[], period: Period, today: Date) {
+  const days = daysSince(sources, firstDay(period, today));
+  const folded = period === 'all' ? distinct(sources.flatMap(({ old }) => old ?? [])) : [];
+  return { days, folded, buckets: [...days.map(([, day]) => day), ...folded] };
 }
 
 function firstDay(period: Period, today: Date): string {
@@ -97,14 +115,18 @@ function heardIn(buckets: readonly ListenDay[]): Map<string, Heard> {
   return heard;
 }
 
-function rankSongs(heard: Map<string, Heard>, sources: readonly ListenDb[]): RankedSong[] {
+function rankSongs(heard: Map<string, Heard>, sources: readonly ListenDb[]): UnnamedSong[] {
   const songs = [...heard].flatMap(([key, totals]) => {
     const raw = totals.plays > 0 && sources.find(({ tracks }) => tracks[key])?.tracks[key];
-    if (!raw) return [];
-    const { titles, artists } = parseForLyrics(raw.t, raw.a);
-    return { key, ...totals, title: titles[0] || raw.t, artist: artists[0] || raw.a, raw };
+    return raw ? { key, ...totals, raw } : [];
   });
   return songs.sort((a, b) => b.plays - a.plays || b.secs - a.secs);
+}
+
+function named(song: UnnamedSong): RankedSong {
+  const { t, a } = song.raw;
+  const { titles, artists } = parseForLyrics(t, a);
+  return { ...song, title: titles[0] || t, artist: artists[0] || a };
 }
 
 function rankArtists(songs: readonly RankedSong[]): RankedArtist[] {

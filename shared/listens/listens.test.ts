@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { trackKey } from '../songs/track-key';
-import { figuresOf } from './figures';
+import { figuresOf, mostPlayed } from './figures';
 import { foldOldDays } from './fold';
 import { cleanListenDb, cleanListenSong, dayKey, emptyDay, emptyListenDb, type ListenDb } from './listen-db';
 
@@ -74,6 +74,7 @@ test('songs rank by plays, then seconds, under the names that people use', () =>
   );
   const { songs, minutes } = figuresOf([db], 'week', TODAY);
   expect([songs.map(({ title }) => title), minutes]).toEqual([['B', 'A', 'C'], 2]);
+  expect(mostPlayed([db], 'week', TODAY, 2)).toEqual(songs.slice(0, 2));
 });
 
 test.each([

@@ -10,7 +10,7 @@ import { redraw } from '../../shell/widgets/redraw';
 import { T } from '../../shell/words';
 import { openEncore } from './open';
 import { playRanked, trackOf } from './ranked-songs';
-import { stats } from './statistics';
+import { topSongs } from './statistics';
 import { counted } from './wording';
 
 const PERIOD_KEY = 'plovik_onrepeat_period';
@@ -30,7 +30,7 @@ function drawCard(): void {
   const section = byId('section-on-repeat');
   if (!section) return;
   const period = CHIPS.find((chip) => chip === localStorage.getItem(PERIOD_KEY)) ?? 'month';
-  const songs = stats(period).songs.slice(0, SONGS);
+  const songs = topSongs(period, SONGS);
   const body = songs.length
     ? make('div', 'on-repeat-songs', ...songs.map((song, index) => row(song, index, songs)))
     : make('p', 'on-repeat-empty', T("Your most played songs show up here once you've listened for a bit."));

@@ -8,7 +8,7 @@ import { emit } from '../../shell/events';
 import { togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { countListens } from './listening';
-import { own, saveListens } from './statistics';
+import { own, saveListens, stats, takeListenDbsFrom, topSongs } from './statistics';
 import { forgetLoaded, importHistory } from './store';
 import { persona } from './story/persona';
 
@@ -115,6 +115,30 @@ test('the storage is written five seconds after a change, and not without one', 
   localStorage.setItem(LISTENS_KEY, 'restored');
   saveListens();
   expect(localStorage.getItem(LISTENS_KEY)).toBe('restored');
+});
+
+test('whoever copies the statistics gets them up to this second', () => {
+  play(song('a'));
+  hear(7);
+  saveListens();
+  expect(localStorage.getItem(LISTENS_KEY)).toContain('"youtube:a":[0,7]');
+});
+
+test('days older than 400 are folded as the statistics load, and stored so', () => {
+  const day = { k: { 'youtube:a': [1, 60] } };
+  localStorage.setItem(LISTENS_KEY, JSON.stringify({ v: 1, days: { '2025-02-24': day, '2025-02-26': day } }));
+  expect(Object.keys(own().days)).toEqual(['2025-02-26']);
+  expect(localStorage.getItem(LISTENS_KEY)).not.toContain('2025-02-24');
+});
+
+test('what other devices heard counts in the story and on the card', () => {
+  play(song('a'));
+  hear(30);
+  const other = structuredClone(own());
+  hear(30);
+  takeListenDbsFrom(() => [other]);
+  expect([stats('week').plays, topSongs('week', 1)[0]?.plays]).toEqual([2, 2]);
+  takeListenDbsFrom(() => []);
 });
 
 test('the History is taken in once, on its own days and hours', () => {

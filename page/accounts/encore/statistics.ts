@@ -1,6 +1,12 @@
 /** The statistics as others use them: the screens, the sync and the backups. */
 
-import { type EncoreStats, figuresOf, type Period } from '../../../shared/listens/figures';
+import {
+  type EncoreStats,
+  figuresOf,
+  mostPlayed,
+  type Period,
+  type RankedSong,
+} from '../../../shared/listens/figures';
 import type { ListenDb } from '../../../shared/listens/listen-db';
 import { emit } from '../../shell/events';
 import { commit } from './listening';
@@ -35,4 +41,8 @@ export function saveListens(): void {
 
 export function stats(period: Period): EncoreStats {
   return figuresOf([own(), ...listenDbs()], period, new Date());
+}
+
+export function topSongs(period: Period, count: number): RankedSong[] {
+  return mostPlayed([own(), ...listenDbs()], period, new Date(), count);
 }

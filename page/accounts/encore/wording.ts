@@ -1,9 +1,7 @@
 /** How the card and the story say their figures. */
 
 import type { Period } from '../../../shared/listens/figures';
-import { I18N, T, Tf } from '../../shell/words';
-
-const INVISIBLE = '\u2063';
+import { formatNumber, I18N, T, Tf } from '../../shell/words';
 
 const UNITS = {
   play: ['{0} play', '{0} plays'],
@@ -18,19 +16,24 @@ export function periodLabel(period: Period): string {
 }
 
 export function grouped(count: number): string {
-  return count.toLocaleString(I18N.lang);
+  return formatNumber(count, {});
 }
 
-export function counted(count: number, unit: keyof typeof UNITS, shown = String(count)): string {
-  return Tf(UNITS[unit][count === 1 ? 0 : 1], [shown]);
+export function counted(count: number, unit: keyof typeof UNITS): string {
+  return Tf(UNITS[unit][count === 1 ? 0 : 1], [count]);
 }
 
-/** The word alone, in the form that it has beside a number. */
+/** The word alone, in the form that it has beside this number. */
 export function unitWord(count: number, unit: keyof typeof UNITS): string {
-  return counted(count, unit, INVISIBLE).replace(INVISIBLE, '').trim();
+  return counted(count, unit).replace(String(count), '').trim();
 }
 
-/** The verb. The mark keeps it apart from the "Start" of a trim, which is another word in most languages. */
+export function playsOfSongs(plays: number, songs: number): string {
+  if (songs > 1) return Tf('{0} plays of {1} different songs', [grouped(plays), grouped(songs)]);
+  return Tf(plays === 1 ? '{0} play of 1 song' : '{0} plays of 1 song', [grouped(plays)]);
+}
+
+/** "Start" translates as the noun of the trimmer, so other languages are asked for words that can only be a verb. */
 export function startWord(): string {
-  return T('Start\u2063').replace(INVISIBLE, '');
+  return I18N.lang === 'en' ? 'Start' : T('Get started');
 }

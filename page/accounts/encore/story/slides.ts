@@ -4,7 +4,7 @@ import type { EncoreStats, Period, RankedArtist, RankedSong } from '../../../../
 import { icon } from '../../../shell/icons';
 import { make } from '../../../shell/widgets/make';
 import { T, Tf } from '../../../shell/words';
-import { counted, grouped, PERIODS, periodLabel, startWord, unitWord } from '../wording';
+import { counted, grouped, PERIODS, periodLabel, playsOfSongs, startWord, unitWord } from '../wording';
 import { persona } from './persona';
 import { calendar, hourBars, inTurn, lightBy, oneForEachCover, record, sleeve, wall } from './pictures';
 
@@ -73,7 +73,7 @@ function minutes({ minutes, plays, songs }: EncoreStats): HTMLElement {
   return words(
     kicker(T('You listened for')),
     figure(minutes, unitWord(minutes, 'minute')),
-    line(Tf('{0} plays of {1} different songs', [grouped(plays), grouped(songs.length)])),
+    line(playsOfSongs(plays, songs.length)),
   );
 }
 
@@ -97,17 +97,18 @@ function topSongs({ songs }: EncoreStats): HTMLElement {
 
 function topArtist({ name, plays, secs }: RankedArtist, others: readonly RankedArtist[]): HTMLElement {
   const also = others.slice(0, 3).map((other) => other.name);
+  const minutes = Math.max(1, Math.round(secs / 60));
   return words(
     kicker(T('Your top artist')),
     heading('encore-big encore-fitted', name),
-    line(Tf('{0} plays · {1} min', [plays, Math.max(1, Math.round(secs / 60))])),
+    line(Tf(plays === 1 ? '{0} play · {1} min' : '{0} plays · {1} min', [plays, minutes])),
     also.length ? make('p', 'encore-aside', Tf('Also: {0}', [also.join(', ')])) : '',
   );
 }
 
 function listener({ hours }: EncoreStats): HTMLElement[] {
-  const { name, text, hours: own } = persona(hours);
-  return [words(kicker(T("You're a")), heading('encore-big', name), line(text)), hourBars(hours, own)];
+  const { lead, name, text, hours: own } = persona(hours);
+  return [words(kicker(lead), heading('encore-big', name), line(text)), hourBars(hours, own)];
 }
 
 function days({ days, streak }: EncoreStats): HTMLElement {
@@ -119,6 +120,7 @@ function days({ days, streak }: EncoreStats): HTMLElement {
 }
 
 function summary(stats: EncoreStats, covers: readonly RankedSong[]): HTMLElement {
+  const { lead, name } = persona(stats.hours);
   const column = (title: string, ...content: HTMLElement[]) =>
     make('div', '', make('h3', '', title), ...content);
   const ranking = (names: string[]) =>
@@ -138,7 +140,7 @@ function summary(stats: EncoreStats, covers: readonly RankedSong[]): HTMLElement
       column(T('Top songs'), ranking(stats.songs.slice(0, TOP).map(({ title }) => title))),
       column(T('Top artists'), ranking(stats.artists.slice(0, TOP).map(({ name }) => name))),
       column(T('Minutes'), make('p', 'encore-total', grouped(stats.minutes))),
-      column(T("You're a"), make('p', 'encore-total', persona(stats.hours).name)),
+      column(lead, make('p', 'encore-total', name)),
     ),
   );
 }
