@@ -69,10 +69,12 @@ describe.skipIf(!inWorld)('playlist files and backups', () => {
     const file = await save('#btn-export-all-playlists', 'Exported 2 playlists');
     await storeList(page, 'varnoli_playlists', []);
 
-    await pick('#btn-import-json-playlists', file);
+    await page.locator('#btn-new-playlist').dispatchEvent('click');
+    await pick('#btn-cpm-json', file);
     await readToast(page, 'Finding 1 song on YouTube');
     expect(await readToast(page, 'Imported')).toBe('Imported 2 playlists (4 songs)');
     expect(await playlists()).toEqual(before);
+    await page.locator('#create-playlist-modal').waitFor({ state: 'hidden' });
   });
 
   test('a backup brings back playlists, look and statistics, whatever is saved as the page goes', async () => {

@@ -6,6 +6,7 @@ import { createState, state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { importPlaylistFiles } from './import-playlists';
 
+vi.mock('../../shell/dialogs');
 vi.mock('../../shell/toasts');
 vi.mock('../../shell/rights');
 vi.mock('../../library/playlists/playlist-page');

@@ -5,6 +5,8 @@ import type { Track } from '../../../shared/track';
 import { matchPart } from '../../imports/lists/matching';
 import { createPlaylist } from '../../library/playlists/playlists';
 import { pool } from '../../shell/base';
+import { closeModal } from '../../shell/dialogs';
+import { el } from '../../shell/elements';
 import { playlistRoom } from '../../shell/rights';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
@@ -37,7 +39,9 @@ export async function importPlaylistFiles(files: readonly File[]): Promise<void>
     if (!createPlaylist(name, found, cover, { open: false, description })) break;
     sizes.push(found.length);
   }
-  if (sizes.length) tellImported(sizes, missing);
+  if (!sizes.length) return;
+  closeModal(el.createPlaylistModal);
+  tellImported(sizes, missing);
 }
 
 async function readFiles(files: readonly File[]): Promise<FilePlaylist[]> {
