@@ -83,6 +83,6 @@ export function cleanFields(
   return clean;
 }
 
-function newPlaylistId(): string {
+export function newPlaylistId(): string {
   return `pl_${Date.now().toString(36)}${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
 }

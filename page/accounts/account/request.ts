@@ -2,6 +2,7 @@
 
 import { isRecord } from '../../shell/base';
 import { T, Tf } from '../../shell/words';
+import { isOptedOut } from '../audience/queue';
 
 const PATIENCE_MS = 20_000;
 const SAFE_ORIGIN = /^(?:https:\/\/[\w.-]+|http:\/\/(?:127\.0\.0\.1|localhost))(?::\d+)?$/;
@@ -36,7 +37,7 @@ export async function postTo(
   const headers = {
     'Content-Type': 'application/json',
     ...(token && { Authorization: `Bearer ${token}` }),
-    ...(localStorage.getItem('selvo-audience-off') === '1' && { 'X-Selvo-Audience-Off': '1' }),
+    ...(isOptedOut() && { 'X-Selvo-Audience-Off': '1' }),
   };
   let response: Response;
   let text: string;

@@ -79,7 +79,7 @@ export function signInForm(): HTMLElement {
     user.value = loss.user;
     worded(status, lossText(loss));
   }
-  const promise = Tm('Your favourites, playlists and colours follow you to every device where you sign in.');
+  const promise = Tm('Your favorites, playlists and colors follow you to every device where you sign in.');
   return make('div', 'setting-item stacked', worded(make('p', 'setting-text setting-hint'), promise), form);
 }
 

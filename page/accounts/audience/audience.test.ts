@@ -8,8 +8,11 @@ import { firstBatch } from './batches';
 import { installId, sessionId } from './ids';
 import { followListeningTime } from './listening-time';
 import { askWhetherAnimeShows, check, cutPeriod, service } from './on-screen';
+import { mountOptOut } from './opt-out';
 import { queued, setOptedOut } from './queue';
 import { flush } from './sending';
+
+vi.mock('../../shell/settings/categories', () => ({ settingsSection: () => document.body }));
 
 const fetched = vi.fn<typeof fetch>();
 const sent = () => fetched.mock.calls.map(([, request]) => JSON.parse(String(request?.body)).events);
@@ -95,6 +98,21 @@ test.each([
   now('B');
   await flush();
   expect([queued(), sent(), localStorage.getItem('selvo-audience-id')]).toEqual([[], [], null]);
+});
+
+test('the switch empties the queue, tells the host, and keeps the time between for itself', () => {
+  const selvoAudienceOff = vi.fn();
+  vi.stubGlobal('hostAPI', { selvoAudienceOff });
+  mountOptOut();
+  const press = () => document.getElementById('btn-audience-off')?.click();
+  now('C');
+  press();
+  expect(queued()).toEqual([]);
+  vi.advanceTimersByTime(40_000);
+  press();
+  vi.advanceTimersByTime(5000);
+  now('C', false);
+  expect([told(), selvoAudienceOff.mock.calls.flat()]).toEqual([['Nova — C 5'], [true, false]]);
 });
 
 test('a session ends after a long quiet, the install id after thirteen months', () => {

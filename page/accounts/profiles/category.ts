@@ -3,9 +3,8 @@
 import { on } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { isPrivateSession, togglePrivateSession } from '../../shell/private-session';
-import { pillButton, settingGroup, settingRow } from '../../shell/settings/rows';
+import { pillButton, settingGroup, settingRow, switchButton } from '../../shell/settings/rows';
 import { PlovikProfiles, type Profile } from '../../shell/storage/profiles';
-import { make } from '../../shell/widgets/make';
 import { Tf, Tm } from '../../shell/words';
 import { avatarOf } from './avatar';
 import { canDelete, deleteProfile } from './delete-profile';
@@ -66,11 +65,8 @@ function iconButton(name: string, press: () => void): HTMLElement {
 }
 
 function privateRow(): HTMLElement {
-  const control = make('button', 'effect-switch-btn', make('span', 'effect-switch-thumb'));
-  const show = () => control.classList.toggle('active', isPrivateSession());
-  control.addEventListener('click', togglePrivateSession);
-  on('selvo:private', show);
-  show();
+  const control = switchButton(isPrivateSession(), togglePrivateSession);
+  on('selvo:private', (isOn) => control.classList.toggle('active', isOn));
   const hint = Tm(
     'What you play stays out of your history, Encore, Last.fm and Discord, until SELVO restarts',
   );

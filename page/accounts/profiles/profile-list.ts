@@ -2,6 +2,7 @@
 
 import { saveQueueState } from '../../player/queue/queue-store';
 import { emit } from '../../shell/events';
+import { LANGUAGE_KEY } from '../../shell/language/translation';
 import { state } from '../../shell/state';
 import {
   chooseProfile,
@@ -15,7 +16,6 @@ import { tellStorageFull } from '../../shell/storage/stored-lists';
 export type ProfileLook = Pick<Profile, 'name' | 'color' | 'emoji'>;
 
 const ID_LENGTH = 8;
-const LANGUAGE_KEY = 'plovik_ui_lang';
 
 export function addProfile(look: ProfileLook): void {
   const random = crypto.getRandomValues(new Uint8Array(ID_LENGTH));

@@ -1,5 +1,6 @@
 /** The listener's playlists, as they are made and stored. */
 
+import { newPlaylistId } from '../../../shared/library/outside-songs';
 import type { Track } from '../../../shared/track';
 import { emit } from '../../shell/events';
 import type { Playlist } from '../../shell/records';
@@ -43,10 +44,9 @@ export function createPlaylist(
   cover = '',
   { open = true, description = '' } = {},
 ): Playlist | null {
-  const random = Math.random().toString(36).slice(2, 7);
   const songs: readonly Track[] = Array.isArray(tracks) ? tracks : [];
   const playlist = appendPlaylist({
-    id: `pl_${Date.now().toString(36)}${random}`,
+    id: newPlaylistId(),
     name,
     tracks: songs.map((track) => (typeof track.addedAt === 'number' ? track : stampAddedAt(track))),
     ...(cover?.trim() && { cover: cover.trim() }),

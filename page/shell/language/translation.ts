@@ -7,7 +7,7 @@ import { askAnew, isBackingOff, loadAll, startAsking, whenAnswered } from './mis
 import { capture, translatePage, watchPage } from './page-texts';
 import { isRtl, norm, normLang, translatable } from './rules';
 
-const KEY = 'plovik_ui_lang';
+export const LANGUAGE_KEY = 'plovik_ui_lang';
 const FIRST_LANGUAGE = 'fr';
 const READY_WAIT_MS = 700;
 
@@ -17,7 +17,7 @@ let isConnected = false;
 /** Has to run before any code writes into the page. */
 export function startTranslation(seed: Parameters<typeof loadSeed>[0]): void {
   loadSeed(seed);
-  open(normLang(localStorage.getItem(KEY) ?? FIRST_LANGUAGE));
+  open(normLang(localStorage.getItem(LANGUAGE_KEY) ?? FIRST_LANGUAGE));
   capture();
   watchPage();
 }
@@ -39,7 +39,7 @@ export async function connect(): Promise<void> {
 export async function setLang(wanted: string): Promise<boolean> {
   const code = normLang(wanted);
   try {
-    localStorage.setItem(KEY, code);
+    localStorage.setItem(LANGUAGE_KEY, code);
   } catch {
     // The choice then lasts as long as the page.
   }

@@ -27,3 +27,11 @@ export function pillButton(
   button.addEventListener('click', press);
   return button;
 }
+
+/** Its class "active" is its state; the row gives it its name. */
+export function switchButton(isOn: boolean, press: () => void): HTMLButtonElement {
+  const button = make('button', 'effect-switch-btn', make('span', 'effect-switch-thumb'));
+  button.classList.toggle('active', isOn);
+  button.addEventListener('click', press);
+  return button;
+}

@@ -49,6 +49,8 @@ test('a full storage makes room, then loses the write and says so once a minute'
   expect(localStorage.getItem('list')).toHaveLength(60);
 
   vi.advanceTimersByTime(60_000);
+  localStorage.setItem('selvo-audience-q', 'q'.repeat(90));
+  expect(lost).toHaveLength(1);
   localStorage.setItem('big', 'b'.repeat(90));
   expect(lost).toHaveLength(2);
   vi.useRealTimers();

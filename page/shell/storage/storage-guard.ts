@@ -6,6 +6,8 @@
 import { emit } from '../events';
 
 const REBUILT_LATER = ['plovik_debug_log', 'plovik_i18n_snap'];
+/** The audience measure writes every minute, and is worth neither room nor a word. */
+const EXPENDABLE = /^selvo-audience-(?!off$)/;
 const QUIET_MS = 60_000;
 
 const savers: (() => void)[] = [];
@@ -27,6 +29,7 @@ export function guardStorage(): void {
     } catch (error) {
       if (!isFull(error)) throw error;
     }
+    if (EXPENDABLE.test(key)) return;
     const before = localStorage.getItem(key);
     freeSomeFor(key);
     // Its owner made room by writing it anew, smaller.

@@ -34,7 +34,7 @@ export const account = {
   Password: 'Mot de passe',
   Show: 'Afficher',
   Hide: 'Masquer',
-  'Your favourites, playlists and colours follow you to every device where you sign in.':
+  'Your favorites, playlists and colors follow you to every device where you sign in.':
     'Tes favoris, tes playlists et tes couleurs te suivent sur chaque appareil où tu te connectes.',
 
   // The server's refusals
