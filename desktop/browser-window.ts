@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { type FileOptions, fileAddress } from './contents';
-import type { Engine } from './engine';
+import { type Engine, isHeadless } from './engine';
 import { session } from './session';
 import { SiteContents } from './site-contents';
 import { ContentView } from './views/content-view';
@@ -118,6 +118,11 @@ export class BrowserWindow extends EventEmitter {
   /** On the screen, below the browser's own bar. */
   getContentBounds(): Rectangle {
     return { ...this.bounds, y: this.bounds.y + this.barHeight };
+  }
+
+  /** Where the desktop draws the windows' bars, they stand outside the bounds and can't be measured. */
+  get hasOutsideBar(): boolean {
+    return !isHeadless && this.barHeight === 0;
   }
 
   getBounds(): Rectangle {

@@ -50,7 +50,8 @@ const ownSwitches = [
 const firstPageFile = join(__dirname, 'first-page.html');
 
 /** Without a display the window is drawn in memory, which still plays sound and can be looked at. */
-const isHeadless = process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+export const isHeadless =
+  process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
 
 /** The browser that shows one window: the application's own, or a storage partition's. */
 export class Engine {

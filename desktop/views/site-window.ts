@@ -1,6 +1,9 @@
 import type { Engine } from '../engine';
 import type { Placement } from './web-contents-view';
 
+/** Room for the bar that the desktop puts on the window, which would else cover the buttons above the view. */
+const USUAL_BAR = 24;
+
 /** Keeps a partition's window above its view's place; minimised, it counts as hidden. */
 export class SiteWindow {
   private applied = '';
@@ -22,7 +25,13 @@ export class SiteWindow {
     this.inTurn(async ({ devtools, page }) => {
       const { window, bounds } = this.placement;
       const { x = 0, y = 0 } = window?.getContentBounds() ?? {};
-      const area = { left: x + bounds.x, top: y + bounds.y, width: bounds.width, height: bounds.height };
+      const bar = window?.hasOutsideBar ? USUAL_BAR : 0;
+      const area = {
+        left: x + bounds.x,
+        top: y + bounds.y + bar,
+        width: bounds.width,
+        height: bounds.height - bar,
+      };
       // The browser takes a place and a state only one after the other.
       const steps = this.isShown ? [{ windowState: 'normal' }, area] : [{ windowState: 'minimized' }];
       if (JSON.stringify(steps) === this.applied) return;
