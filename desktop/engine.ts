@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { pathToFileURL } from 'node:url';
@@ -71,6 +72,7 @@ export class Engine {
     const program = findBrowser();
     if (!program)
       throw new Error('No Chromium, Chrome or Edge was found. Install one of them to open SELVO.');
+    writeFirstPreferences(folder);
     // Left to itself, the browser picks a place that differs from system to system.
     const cacheFolder = join(folder, 'cache');
     const args = [
@@ -167,6 +169,15 @@ export class Engine {
       // It ended in between.
     }
   }
+}
+
+/** Electron offers neither to translate a page nor to save a password, and no switch tells the browser so. */
+function writeFirstPreferences(folder: string): void {
+  const profile = join(folder, 'Default');
+  if (existsSync(profile)) return;
+  mkdirSync(profile, { recursive: true, mode: 0o700 });
+  const preferences = { translate: { enabled: false }, credentials_enable_service: false };
+  writeFileSync(join(profile, 'Preferences'), JSON.stringify(preferences));
 }
 
 async function firstPage(devtools: DevTools): Promise<EnginePage> {

@@ -1,6 +1,26 @@
 /** Where an outside site may go, and what it may ask for. Origins are compared parsed, never by their beginning. */
 
 import { BlockList, isIP } from 'node:net';
+import type { WebContents } from 'electron';
+
+/** The main frame stays on the site and opens no window. Inner frames may be other hosts': players live there. */
+export function lockToSite(
+  contents: WebContents,
+  origin: string,
+  onRefused: (address: string, isWindow: boolean) => void,
+): void {
+  const keepOnSite = (event: { url: string; isMainFrame: boolean; preventDefault(): void }) => {
+    if (!event.isMainFrame || isOnSite(event.url, origin)) return;
+    event.preventDefault();
+    onRefused(event.url, false);
+  };
+  contents.on('will-navigate', keepOnSite);
+  contents.on('will-redirect', keepOnSite);
+  contents.setWindowOpenHandler(({ url }) => {
+    onRefused(url, true);
+    return { action: 'deny' };
+  });
+}
 
 export function isOnSite(address: string, origin: string): boolean {
   if (!URL.canParse(address)) return false;

@@ -2,7 +2,7 @@ import { type WebContents, WebContentsView } from 'electron';
 import type { Rect } from '../../shared/bridge/channels';
 import { log } from '../system/logger';
 import { mainWindow } from '../window/main-window';
-import { isOnSite } from './lock';
+import { isOnSite, lockToSite } from './lock';
 import { openProfile } from './music-page';
 import { type PartitionRules, preparePartition } from './partitions';
 import { onlyOn } from './site-talk';
@@ -172,16 +172,12 @@ export class SiteView {
   }
 
   private lock(contents: WebContents): void {
-    const keepOnSite = (event: { url: string; isMainFrame: boolean; preventDefault(): void }) => {
-      if (!event.isMainFrame || isOnSite(event.url, this.origin)) return;
-      event.preventDefault();
-      this.options.onRefused?.(event.url);
-    };
-    contents.on('will-navigate', keepOnSite);
-    contents.on('will-redirect', keepOnSite);
-    contents.setWindowOpenHandler(({ url }) => {
-      this.options.onRefused?.(url);
-      return { action: 'deny' };
+    lockToSite(contents, this.origin, (address, isWindow) => {
+      this.options.onRefused?.(address);
+      if (this.hasDocument || this.failed || isWindow) return;
+      // There is no page for it to stay on.
+      this.fail('it leads elsewhere');
+      this.changed();
     });
     contents.on('console-message', ({ frame, message }) => {
       const isSite = frame === contents.mainFrame && frame.origin === this.origin;
@@ -200,7 +196,7 @@ export class SiteView {
       if (isOnSite(url, this.origin)) Object.assign(this, { url, failed: false });
       else this.fail('it left its own pages');
     };
-    const fillWindow = (isFullScreen: boolean) => () => step(() => Object.assign(this, { isFullScreen }));
+    const fillWindow = (isFullScreen: boolean) => step(() => Object.assign(this, { isFullScreen }));
     contents.on('did-start-loading', () => step(() => (this.loading = true)));
     contents.on('did-stop-loading', () => step(() => (this.loading = false)));
     contents.on('did-navigate', (_event, url) => step(() => arrive(url)));
@@ -218,8 +214,12 @@ export class SiteView {
         this.close();
       }),
     );
-    contents.on('enter-html-full-screen', fillWindow(true));
-    contents.on('leave-html-full-screen', fillWindow(false));
+    contents.on('enter-html-full-screen', () => {
+      // Added again, it lies above the other views.
+      if (this.view) mainWindow()?.contentView.addChildView(this.view);
+      fillWindow(true);
+    });
+    contents.on('leave-html-full-screen', () => fillWindow(false));
   }
 
   private takeDocument(): void {

@@ -3,7 +3,7 @@
 import { closeTvKaraoke } from '../../page/lyrics/karaoke/view';
 import { on } from '../../page/shell/events';
 import { icon } from '../../page/shell/icons';
-import { switchView } from '../../page/shell/layout/views';
+import { afterViewChange, switchView } from '../../page/shell/layout/views';
 import type { ViewName } from '../../page/shell/records';
 import { askForSettings, settingsBack } from '../../page/shell/settings/settings-frame';
 import { state } from '../../page/shell/state';
@@ -12,9 +12,12 @@ import { currentUniverse } from '../tabs';
 import { isSetUp, openUniverse } from '../universes';
 
 let opened: { viewBefore: ViewName; button: HTMLElement; stopListening(): void } | undefined;
+let followsViews = false;
 
 export function showSettingsOnly(): void {
   if (opened) return;
+  if (!followsViews) afterViewChange(leaveForOtherView);
+  followsViews = true;
   const button = make('button', 'btn-outline-pill', icon('back'), 'Retour aux films');
   button.id = 'btn-back-film';
   button.dataset.noI18n = '';
@@ -44,6 +47,11 @@ export function endSettingsOnly(): void {
   delete window.SELVO_SETTINGS_ONLY;
   askForSettings('');
   if (state.currentView === 'settings') switchView(viewBefore);
+}
+
+/** A link in Settings or the palette led into the library, which needs the whole page. */
+function leaveForOtherView(): void {
+  if (opened && state.currentView !== 'settings') void openUniverse('music');
 }
 
 function stepBack(event: KeyboardEvent): void {

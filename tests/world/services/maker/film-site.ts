@@ -19,7 +19,7 @@ const STYLE = `
   :root[data-mode=light] { --bg: color-mix(in srgb, var(--accent) 6%, #fff); --text: #111; }
   body { margin: 0; padding: 24px 48px; background: var(--bg); color: var(--text); font: 15px system-ui; }
   a { color: inherit; text-decoration: none; } h1, #user { color: var(--accent); }
-  nav, .row, #music { display: flex; gap: 24px; align-items: center; } #user { margin-left: auto; }
+  nav, .row, #music { display: flex; flex-wrap: wrap; gap: 24px; align-items: center; } #user { margin-left: auto; }
   img { display: block; width: 220px; aspect-ratio: 2 / 3; margin-bottom: 8px; object-fit: cover; }
   video { display: block; width: 640px; margin-bottom: 16px; } #music { position: fixed; bottom: 24px; }
   button { padding: 8px 16px; border: 0; border-radius: 16px; background: var(--accent); color: #fff; }`;
