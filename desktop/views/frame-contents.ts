@@ -1,5 +1,6 @@
 import { BridgedContents } from '../bridged-contents';
 import { type FileOptions, fileAddress } from '../contents';
+import type { PageMessage } from '../page-side';
 import { WebContents } from '../web-contents';
 import type { Placement } from './web-contents-view';
 
@@ -45,6 +46,12 @@ export class FrameContents extends BridgedContents {
     this.page?.views.delete(this.name);
     this.page?.off('did-finish-load', this.draw);
     this.emit('destroyed');
+  }
+
+  override take(message: PageMessage): void {
+    // A press on the view lifts the whole window.
+    if (message.kind === 'window' && message.event === 'focus') this.page?.take(message);
+    else super.take(message);
   }
 
   arrive(frame: string, url: string): void {

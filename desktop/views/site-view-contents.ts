@@ -8,6 +8,12 @@ import type { Placement } from './web-contents-view';
 
 const ERR_FAILED = -2;
 const STILL_QUALITY = 80;
+const NEXT_TITLE = `(known) => new Promise((tell) => {
+  const look = () => document.title !== known && (watch.disconnect(), tell(document.title));
+  const watch = new MutationObserver(look);
+  watch.observe(document.head, { subtree: true, childList: true, characterData: true });
+  look();
+})`;
 
 /** A view's page in a partition: an outside site that the host dresses, listens to and steers. */
 export class SiteViewContents extends SiteContents {
@@ -52,12 +58,7 @@ export class SiteViewContents extends SiteContents {
       ({ targetId }) => targetId === page.targetId && this.lose('killed'),
     );
     devtools.on('Inspector.targetCrashed', (_, from) => from === page.sessionId && this.lose('crashed'));
-    devtools.on('Target.targetInfoChanged', ({ targetInfo }) => {
-      const { targetId, title } = targetInfo as { targetId: string; title: string };
-      if (targetId !== page.targetId || title === this.title) return;
-      this.title = title;
-      this.tell(() => this.emit('page-title-updated', {}, title));
-    });
+    this.on('dom-ready', () => void this.followTitle());
     await engine.evaluateInFirstPage('0');
     await Promise.all([
       super.open(),
@@ -128,6 +129,7 @@ export class SiteViewContents extends SiteContents {
       if (parentId || !id || !url || url.startsWith('file:')) return;
       await this.readHistory();
       this.shown = { url: unreachableUrl ?? url, frame: id, context: 0 };
+      this.title = '';
       if (unreachableUrl) this.emit('did-fail-load', {}, ERR_FAILED, 'ERR_FAILED', unreachableUrl, true);
       else this.emit('did-navigate', {}, url);
     });
@@ -141,6 +143,19 @@ export class SiteViewContents extends SiteContents {
       await this.readHistory();
       super.moveInPage(frameId, url);
     });
+  }
+
+  /** The protocol doesn't tell of a new title, so the page is asked until it has gone. */
+  private async followTitle(): Promise<void> {
+    const { shown } = this;
+    while (shown === this.shown) {
+      const title = await this.executeJavaScript(`(${NEXT_TITLE})(${JSON.stringify(this.title)})`).catch(
+        () => null,
+      );
+      if (typeof title !== 'string' || shown !== this.shown) return;
+      this.title = title;
+      this.emit('page-title-updated', {}, title);
+    }
   }
 
   private async readHistory(): Promise<void> {
