@@ -78,6 +78,10 @@ describe.runIf(inWorld)('the film universe', () => {
     await expect.poll(() => site.locator('#playing').textContent()).toContain(songs[0]?.title);
     expect(await inSite(`getComputedStyle(document.querySelector('h1')).color`)).toBe('rgb(249, 115, 22)');
     await ear.until(true);
+    await page.evaluate(() => localStorage.setItem('selvo-audience-off', '1'));
+    const stored = () =>
+      inSite(`[localStorage['selvo-audience-off'], JSON.parse(localStorage.selvo_discord_invite).state]`);
+    await expect.poll(stored).toEqual(['1', 'never']);
     await site.getByRole('button', { name: 'Pause' }).click();
     await site.getByRole('button', { name: 'Reprendre' }).waitFor();
     expect(await lastUniverse()).toBe('film');
@@ -192,7 +196,10 @@ describe.runIf(inWorld)('the film universe', () => {
   });
 
   test('signing out signs the site out', async () => {
-    await page.evaluate(() => dispatchEvent(new Event('selvo:signed-out')));
+    await pressInBar('Réglages');
+    await page.locator('#btn-settings-back').click();
+    await page.locator('.settings-nav-btn[data-cat="sync"]').click();
+    await page.getByRole('button', { name: 'Sign out', exact: true }).click();
     await expect.poll(user).toBe('Se connecter');
     expect(app.log()).not.toMatch(/\[ERROR\]|errors of the page\n./);
   });
