@@ -9,9 +9,13 @@ import { whenReloaded } from '../shell/storage/reload';
 import { setUpAlbums } from './albums/set-up';
 import { setUpArtists } from './artists/set-up';
 import { setUpBlockedSettings } from './blocks/blocked-settings';
-import { setUpFavorites, showFavorites, updateFavoriteIcon } from './favorites/favorites';
+import {
+  setUpFavorites,
+  showFavorites,
+  showReloadedFavorites,
+  updateFavoriteIcon,
+} from './favorites/favorites';
 import { setUpFavoritesView } from './favorites/favorites-view';
-import { dedupeFavoriteTracks } from './favorites/same-song';
 import { setUpHome } from './home/home';
 import { setUpSidewaysRows } from './home/sideways-rows';
 import { setUpLocalFiles } from './local-files';
@@ -59,10 +63,7 @@ export function setUpLibrary(): void {
     highlightPlayingRow();
   });
   on('plovik:song-art', showCovers);
-  whenReloaded(['varnoli_favorites'], () => {
-    state.favorites = dedupeFavoriteTracks(state.favorites);
-    showFavorites();
-  });
+  whenReloaded(['varnoli_favorites'], showReloadedFavorites);
   whenReloaded(['varnoli_history'], () => {
     if (state.currentView === 'history') renderHistoryView();
   });

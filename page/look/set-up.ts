@@ -3,7 +3,7 @@
 import { runSteps } from '../shell/start/steps';
 import { setUpCoverBackground } from './backgrounds/cover-background';
 import { setUpCustomBackground } from './backgrounds/custom-background';
-import { applyMeshCfg } from './backgrounds/mesh-layout';
+import { setUpMesh } from './backgrounds/mesh';
 import { setUpPageEffects } from './backgrounds/page-effects';
 import { setUpCoverRing } from './cover/cover-ring';
 import { followPlayer } from './follow-player';
@@ -29,15 +29,16 @@ export function setUpLook(): void {
   runSteps([
     setUpPerformanceMode,
     setUpSliders,
+    // Before the theme, which would make a light page solid over the opacity that came with it.
+    () => setUpOpacity(updateThemeFromState),
     setUpTheme,
     setUpColourSettings,
-    () => setUpOpacity(updateThemeFromState),
     setUpFont,
     setUpLayoutSettings,
 
     () => setUpCoverBackground(updateThemeFromState),
     setUpCustomBackground,
-    applyMeshCfg,
+    setUpMesh,
     setUpPageEffects,
     setUpGlass,
     setUpEffectSwitches,

@@ -32,8 +32,8 @@ export interface PageEvents {
   'plovik:song-shown': Track;
   /** The listener corrected the playing song's title or artist. */
   'plovik:song-renamed': Track;
-  /** The listener gave this song another cover or banner. */
-  'plovik:song-art': Track;
+  /** The listener gave a song another cover or banner, here or on another device. */
+  'plovik:song-art': undefined;
   /** The audio element was set going. */
   'plovik:plays': undefined;
   /** The audio element stopped. */

@@ -162,6 +162,7 @@ export function readLook() {
     themeIntensity: readWhole('plovik_theme_intensity', 100),
     themeBrightness: readWhole('plovik_theme_brightness', 50),
     paletteStyle: readText('plovik_palette_style', 'classic'),
+    meshBrightness: readWhole('plovik_mesh_brightness', 100),
   };
 }
 
@@ -194,7 +195,6 @@ function freshState(): OwnState {
     trLang: readText('plovik_tr_lang', 'en'),
     trAuto: isStored('plovik_tr_auto', 'true'),
     uiScale: readScale(),
-    meshBrightness: readWhole('plovik_mesh_brightness', 100),
     appFont: readFont(),
     vfx: readEffects(),
     favorites: readSongs(LIST_KEYS.favorites),

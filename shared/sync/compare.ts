@@ -117,13 +117,13 @@ function* compareList(
   const places = kind.isOrdered ? placesFor(rows.map(placed)) : [];
   const isHistory = name === HISTORY_LIST;
 
-  for (const [index, { key, value, entry }] of rows.entries()) {
+  for (const [index, { key, value }] of rows.entries()) {
     yield;
     const [last, place] = [list?.get(key), places[index] ?? 0];
     const hash = last?.value === value ? last.hash : hashOf(value);
     // A song that is heard again is there anew, also where it had just dropped off the end.
     if (!isPresent(last) || (isHistory && last.hash !== hash)) {
-      const at = list ? stampAfter(last?.in ?? 0, now) : firstStamp(entry, now);
+      const at = list ? stampAfter(last?.in ?? 0, now) : firstStamp(JSON.parse(value), now);
       news.set(key, { in: at, value, hash, valueAt: at, place, placeAt: at });
     } else if (last.hash !== hash || last.place !== place) {
       news.set(key, edited(last, { value, hash, place }, now));
@@ -150,8 +150,10 @@ function edited(last: Present, next: Pick<Present, 'value' | 'hash' | 'place'>, 
  * For what was there before its list was first compared. Without a time of its own it loses against every real
  * change, and against what was synced earlier: a new device takes the account's colours, not the other way round.
  */
-function firstStamp({ playedAt, addedAt, savedAt, followedAt, updatedAt }: Entry, now: number): number {
-  const own = addedAt ?? savedAt ?? followedAt ?? updatedAt ?? playedAt;
+function firstStamp({ key: _, ...fields }: Entry, now: number): number {
+  // A blank name or cover loses against any.
+  if (!Object.keys(fields).length) return 1;
+  const own = fields.playedAt ?? fields.addedAt ?? fields.savedAt ?? fields.followedAt ?? fields.updatedAt;
   const stamp = typeof own === 'number' ? Math.min(own, now) : 1e11 - now / 100;
   return Math.max(1, Math.floor(stamp));
 }

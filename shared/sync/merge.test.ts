@@ -184,6 +184,24 @@ describe('two copies that were changed apart', () => {
     expect(one.playlists).toEqual([{ id: 'p', name: 'Road', tracks: [song('b')] }]);
   });
 
+  it("keep a playlist's name where a song of it came first, or the name can't travel", () => {
+    const [one, late] = pair({ [PLAYLISTS]: [{ id: 'p', name: 'http://radio', tracks: [] }] });
+    one.playlists.push({ id: 'q', name: 'Road', tracks: [] });
+    one.compare();
+    one.playlists[1]?.tracks.push(song('a'));
+    late.take(snapshotOf(one.compare()));
+    for (const playlist of late.playlists) playlist.name ||= 'Playlist';
+    settle(one, late);
+    expect(one.playlists.map(({ name }) => name)).toEqual(['http://radio', 'Road']);
+    expect(late.playlists[1]?.name).toBe('Road');
+  });
+
+  it('keep the later play of a song that both heard before they met', () => {
+    const one = new Copy({ [HISTORY]: [song('a', { addedAt: 10, playedAt: 900 })] });
+    settle(one, new Copy({ [HISTORY]: [song('a', { playedAt: 500 })] }));
+    expect(one.stored[HISTORY]).toMatchObject([{ playedAt: 900 }]);
+  });
+
   it('merge blocks, trims and art entry by entry, and keep their own files', () => {
     const art = { x: { cover: 'file:///me.png' } };
     const [one, late] = pair({ plovik_blocked_artists: ['A'], plovik_track_art: art });

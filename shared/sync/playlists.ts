@@ -5,6 +5,8 @@ import { type Entry, listIn, type Parts, PLAYLIST } from './entries';
 
 export const PLAYLISTS = 'varnoli_playlists';
 export const PLAYLIST_PART = /^varnoli_playlists\/(songs|about)\/([\w-]{1,64})$/;
+/** What the page calls a playlist whose name it doesn't have. That must never replace the name elsewhere. */
+const UNNAMED = 'Playlist';
 
 export function splitPlaylists(stored: unknown): Parts | null {
   const playlists = listIn(stored)?.filter(isRecord);
@@ -21,7 +23,7 @@ export function splitPlaylists(stored: unknown): Parts | null {
     heads.push({ key: id });
     parts.set(songsOf(id), listIn(tracks)?.filter(isRecord) ?? []);
     parts.set(aboutOf(id), [
-      { key: 'name', name },
+      { key: 'name', name: name === UNNAMED ? '' : name },
       { key: 'cover', cover },
       { key: 'description', description },
     ]);
@@ -43,7 +45,7 @@ export function joinPlaylists(parts: Parts, stored: unknown): unknown[] {
     return {
       ...before.find((playlist) => playlist.id === id),
       id,
-      name: about('name'),
+      name: about('name') ?? UNNAMED,
       tracks: parts.get(songsOf(id)) ?? [],
       cover: about('cover'),
       description: about('description'),

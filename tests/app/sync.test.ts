@@ -61,7 +61,10 @@ describe.runIf(inWorld)('two devices of one account', () => {
   test('until it signs in, a device is invited and keeps nothing for the sync', async () => {
     await storeList(here, 'varnoli_favorites', [a, b, c]);
     await setPlaylists(here, playlist('Road', c, a), playlist('Night', b), playlist('Old', d));
-    await here.evaluate(() => localStorage.setItem('plovik_theme_mode', 'light'));
+    await here.evaluate(() => {
+      const look = { theme_mode: 'light', ui_alpha: '80', corner_radius: '4', progress_knob: 'false' };
+      for (const [name, value] of Object.entries(look)) localStorage.setItem(`plovik_${name}`, value);
+    });
     await here.locator('#sync-invite').getByRole('button', { name: 'Set up sync' }).click();
     await here.locator('#btn-sync-library').waitFor();
     const keys = await here.evaluate(() =>
@@ -76,6 +79,13 @@ describe.runIf(inWorld)('two devices of one account', () => {
     await signIn(there, user);
     await expect.poll(() => libraryOf(there), SOON).toEqual(await libraryOf(here));
     await expect.poll(() => there.evaluate(() => window.PlovikCore?.state.themeMode), SOON).toBe('light');
+    const shown = await there.evaluate(() => [
+      ...['--ui-alpha', '--md-shape-corner-l'].map((name) =>
+        document.documentElement.style.getPropertyValue(name),
+      ),
+      document.body.classList.contains('no-knob'),
+    ]);
+    expect(shown).toEqual(['80%', '4px', true]);
     expect(await there.locator('#sync-invite').count()).toBe(0);
   });
 
@@ -114,12 +124,15 @@ describe.runIf(inWorld)('two devices of one account', () => {
     expect(await libraryOf(here)).toEqual(await libraryOf(there));
   });
 
-  test('playlists over the free limit stay, and travel once the limit ends', async () => {
+  test('playlists over the free limit stay, and travel once there is room or the limit ends', async () => {
     const held = await storedList<object>(here, 'varnoli_playlists');
     await setPlaylists(here, ...held, playlist('Three', a), playlist('Four', b), playlist('Five', c));
     await sync(here, there, here);
     expect((await libraryOf(here)).playlists).toHaveLength(5);
     expect((await libraryOf(there)).playlists).toHaveLength(3);
+    await setPlaylists(there, ...(await storedList<object>(there, 'varnoli_playlists')).slice(0, 2));
+    await sync(there, here, there);
+    expect((await libraryOf(there)).playlists.at(-1)).toEqual(['Four', b.id]);
     await grantVip(user);
     await sync(here);
     const arrived = async () => {

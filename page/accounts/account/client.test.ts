@@ -43,7 +43,7 @@ beforeEach(async () => {
   globalThis.SELVO_DEV_SERVER = SERVER;
   const keychain = async (action: string, text: string) => {
     if (action === 'seal') return `keychain:${btoa(text)}`;
-    return text.startsWith('keychain:') ? atob(text.slice(9)) : null;
+    return /^keychain:\S+$/.test(text) ? atob(text.slice(9)) : null;
   };
   Object.assign(window, { hostAPI: { keychain, logError() {} } });
   localStorage.clear();
@@ -96,12 +96,24 @@ test('the token goes to its own server alone, and never in the clear', async () 
 test.each([
   ['expired', () => answerWith({}, 401)],
   ['unreadable', () => changeStored({ token: 'run:of an earlier run' })],
+  ['unreadable', () => changeStored({ token: 'keychain:of another computer!' })],
 ])('an %s token signs out, which is told once', async (why, spoil) => {
   spoil();
   expect(await relayCode()).toBe('');
   expect(await eventsSince()).toEqual(['selvo:signed-out', 'selvo:rights']);
   expect([takeUntoldLoss(), takeUntoldLoss()]).toMatchObject([{ why, user: 'ana' }, null]);
   await expect(accountCall('/api/account/sync')).rejects.toThrow('signed out');
+});
+
+test('a keychain that is away for a while keeps the sign-in', async () => {
+  const { hostAPI } = window;
+  changeStored({ token: `keychain:${btoa('of an earlier run')}` });
+  const keychain = async (action: string) => (action === 'seal' ? 'run:' : null);
+  Object.assign(window, { hostAPI: { ...hostAPI, keychain } });
+  await expect(accountCall('/api/account/sync')).rejects.toThrow('keychain is locked');
+  expect(await accountToken(SERVER)).toBeNull();
+  Object.assign(window, { hostAPI });
+  expect(await accountToken(SERVER)).toBe('of an earlier run');
 });
 
 test.each([200, 401])("a late %i for one account does nothing to the next one's", async (status) => {

@@ -2,7 +2,8 @@
 
 import { emit } from '../../shell/events';
 import { reportError } from '../../shell/start/error-report';
-import { unseal } from '../../shell/storage/sealed';
+import { unseal, waitsForKeychain } from '../../shell/storage/sealed';
+import { T } from '../../shell/words';
 import { type Loss, noteLoss } from './loss';
 import { type AccountRecord, readAccount, removeAccount, writeAccount } from './record';
 import { AccountError, type CallOptions, postTo, type ServerAnswer } from './request';
@@ -28,7 +29,8 @@ export async function accountCall(
   const account = readAccount();
   // Once the seal is open the request leaves in this very turn, which may be the page's last.
   const token = account && (knownToken(account) ?? (await openToken(account)));
-  if (!token || !isCurrent(account)) throw new AccountError('signed out');
+  if (!account || !isCurrent(account)) throw new AccountError('signed out');
+  if (!token) throw new AccountError(T("This computer's keychain is locked. Unlock it, then restart SELVO."));
   const answer = await postTo(account.url, path, body, { ...options, token }).catch((error: AccountError) => {
     if (error.status === 401 && isCurrent(account)) forgetSignIn('expired');
     throw error;
@@ -83,9 +85,10 @@ function knownToken(account: AccountRecord): string | undefined {
   return opened?.sealed === account.token ? opened.token : undefined;
 }
 
+/** A keychain that is away for one start ends no sign-in: the password may be long forgotten. */
 async function openToken(account: AccountRecord): Promise<string | null> {
   const token = await unseal(account.token);
   if (token) opened = { sealed: account.token, token };
-  else if (isCurrent(account)) forgetSignIn('unreadable');
+  else if (!(await waitsForKeychain(account.token)) && isCurrent(account)) forgetSignIn('unreadable');
   return token;
 }

@@ -6,9 +6,8 @@ import { PlovikProfiles, takeOverStorage } from '../../shell/storage/profiles';
 import { showToast } from '../../shell/toasts';
 import { askToConfirm, type Question } from '../../shell/widgets/confirm';
 import { T, Tm, type TranslatableMessage } from '../../shell/words';
-import { isLinked } from '../link/group';
 import { nameOf } from '../profiles/profile-name';
-import { stopSync } from '../sync/switches';
+import { isSyncing, stopSync } from '../sync/switches';
 import { parseBackupFile, type RestorePlan, readBackup } from './backup-file';
 import { favoriteCount, playlistCount } from './counts';
 import { replaceStored } from './replace-stored';
@@ -46,7 +45,7 @@ function questionAbout(plan: RestorePlan): Question {
   const what = [originOf(plan), playlistCount(plan.counts.playlists), favoriteCount(plan.counts.favorites)];
   const outcome = [
     T("Its playlists, favorites, history and settings are replaced by the backup's."),
-    ...(isLinked() ? [T('Devices this profile syncs with get the restored ones too.')] : []),
+    ...(isSyncing() ? [T('Devices this profile syncs with get the restored ones too.')] : []),
     T('SELVO restarts afterwards.'),
   ];
   return {

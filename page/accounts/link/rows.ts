@@ -2,7 +2,7 @@
 
 import { on } from '../../shell/events';
 import { pillButton, settingGroup, settingRow } from '../../shell/settings/rows';
-import { sealLasts, unseal } from '../../shell/storage/sealed';
+import { sealLasts, unseal, waitsForKeychain } from '../../shell/storage/sealed';
 import { askToConfirm } from '../../shell/widgets/confirm';
 import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { comptePlace } from '../account/places';
@@ -63,9 +63,11 @@ async function showStanding(row: HTMLElement, member: Member): Promise<void> {
   const hint = row.querySelector('.setting-hint');
   row.classList.toggle('connected', isConnected(member.id));
   I18N.text(hint, standingOf(member));
-  if (!isConnected(member.id) && !(await unseal(member.key))) {
-    I18N.text(hint, Tm('This computer has lost the key to this link. Link the device again.'));
-  }
+  if (isConnected(member.id) || (await unseal(member.key))) return;
+  const trouble = (await waitsForKeychain(member.key))
+    ? Tm("This computer's keychain is locked. Unlock it, then restart SELVO.")
+    : Tm('This computer has lost the key to this link. Link the device again.');
+  I18N.text(hint, trouble);
 }
 
 function standingOf({ id, key, seen }: Member): TranslatableMessage {

@@ -25,6 +25,8 @@ let rev = 0;
 /** The changes since the last request; "all" where they aren't known one by one. */
 let unsent: Snapshot[] | 'all' = 'all';
 let wantsAll = false;
+/** How many playlists the account had no room for, at the last exchange. */
+let turnedAway = 0;
 let isRunning = false;
 let isAskedAgain = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -79,7 +81,7 @@ async function exchange(): Promise<string> {
   const snapshot = await takeUnsent();
   await nextTurn();
   // Whoever signed in meanwhile must not get the library of the one before.
-  if (signedInAccount()?.user !== account.user || !isSyncing()) throw new AccountError('signed out');
+  if (!isStill(account)) throw new AccountError('signed out');
 
   const answer = await accountCall('/api/account/sync', { rev, ...(snapshot && { snapshot }) });
   if (typeof answer.rev !== 'number') throw new Error('The answer has no revision');
@@ -89,11 +91,16 @@ async function exchange(): Promise<string> {
     const { isWhole } = await receiveSnapshot(answer.snapshot, ACCOUNT);
     if (!isWhole) return T("Part of your account couldn't be saved on this device. Its storage may be full.");
   }
-  if (signedInAccount()?.user !== account.user) return '';
+  if (!isStill(account)) return '';
   rev = answer.rev;
-  storeProgress(unsent.length > 0);
+  offerTurnedAway();
+  storeProgress(unsent.length > 0 || turnedAway > 0);
   noteSynced();
   return '';
+}
+
+function isStill({ user }: { user: string }): boolean {
+  return isSyncing() && signedInAccount()?.user === user;
 }
 
 async function takeUnsent(): Promise<Snapshot | null> {
@@ -108,8 +115,20 @@ async function takeUnsent(): Promise<Snapshot | null> {
 
 /** An account at its limit has turned playlists away, and a change to one of those is no use without the rest. */
 function mayLackPlaylists({ library = {} }: Snapshot): boolean {
-  const limit = rights()?.limits.musicPlaylists ?? Number.POSITIVE_INFINITY;
-  return state.playlists.length >= limit && Object.keys(library).some((list) => list.startsWith(PLAYLISTS));
+  return overLimit() >= 0 && Object.keys(library).some((list) => list.startsWith(PLAYLISTS));
+}
+
+/** Playlists that were turned away don't change when room is made for them, so nothing else would send them again. */
+function offerTurnedAway(): void {
+  const before = turnedAway;
+  turnedAway = Math.max(0, overLimit());
+  if (turnedAway >= before) return;
+  unsent = 'all';
+  isAskedAgain = true;
+}
+
+function overLimit(): number {
+  return state.playlists.length - (rights()?.limits.musicPlaylists ?? Number.POSITIVE_INFINITY);
 }
 
 function noteChanges(snapshot: Snapshot, from: string | null, delay = AFTER_CHANGE_MS): void {

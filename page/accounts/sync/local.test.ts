@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createState, state } from '../../shell/state';
 import { installProfiles } from '../../shell/storage/profiles';
 import { forgetDevices, listenDbs } from './devices';
-import { flush, localSnapshot, receiveSnapshot, withOtherLibrary } from './local';
+import { flush, localSnapshot, onChanges, receiveSnapshot, withOtherLibrary } from './local';
 import { bringLibraryOf } from './owner';
 import * as slices from './slices';
 
@@ -49,6 +49,32 @@ test('what found no room is not taken for removed, and comes with the next try',
   hasNoRoomFor = undefined;
   await receiveSnapshot(liking('theirs'), PEER.id);
   expect(shown()).toEqual(['theirs', 'own']);
+});
+
+test('a list that the page saves before the news is shown holds the news', async () => {
+  vi.spyOn(slices, 'nextTurn')
+    .mockResolvedValueOnce()
+    .mockImplementationOnce(async () => localStorage.setItem(FAVORITES, JSON.stringify(state.favorites)));
+  await receiveSnapshot(liking('theirs'), PEER.id);
+  expect(shown()).toEqual(['theirs', 'own']);
+});
+
+test('a removal is remembered over a restart', async () => {
+  const before = await localSnapshot();
+  localStorage.setItem(FAVORITES, '[]');
+  await flush();
+  await withOtherLibrary(createState);
+  await receiveSnapshot(before, PEER.id);
+  expect(shown()).toEqual([]);
+});
+
+test('an unreadable list removes nothing elsewhere, and is asked for again', async () => {
+  const told = vi.fn();
+  const end = onChanges(told);
+  localStorage.setItem(FAVORITES, '[{"id":');
+  await flush();
+  end();
+  expect(told.mock.calls).toEqual([[{ v: 1, again: true }, null]]);
 });
 
 test('a device that is not linked brings nothing', async () => {

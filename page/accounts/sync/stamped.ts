@@ -8,7 +8,9 @@ import { type List, type Lists, mergeLists } from '../../../shared/sync/items';
 import { readStamps, writeStamps } from '../../../shared/sync/stamps';
 import { STORES, type Store, storeOf } from '../../../shared/sync/stores';
 import { safeJson } from '../../shell/base';
+import { state } from '../../shell/state';
 import { reloadFromStorage } from '../../shell/storage/reload';
+import { LIST_KEYS, readSongs } from '../../shell/storage/stored-songs';
 import { inSlices, nextTurn } from './slices';
 import { readStore, textFor, writeText } from './stored';
 import { isCategoryOn, isSyncing } from './switches';
@@ -59,7 +61,7 @@ export class StampedStores {
     const hasNews = changes.size > 0 || isLost || lists.size !== before.size;
     const stamps = hasNews ? await inSlices(writeStamps(lists)) : null;
     this.#lists = lists;
-    if (stamps) localStorage.setItem(STAMPS_KEY, stamps);
+    if (stamps) storeStamps(stamps);
     if (changes.size) this.#listener.changed(changes, null);
     if (isLost) this.#listener.lost();
   }
@@ -95,14 +97,28 @@ export class StampedStores {
 
       if (!writeText(store.key, text)) return 'full';
       this.#lists = lists;
-      localStorage.setItem(STAMPS_KEY, stamps);
+      storeStamps(stamps);
       this.#listener.changed(changes, from);
-      // At once: the page's next write of its own copy would take the news out again.
-      if (!store.isPlain) reload([store.key]);
+      if (!store.isPlain) await handToPage(store);
       return 'changed';
     }
     return 'same';
   }
+}
+
+/** Without them the next start finds the same changes again, as new ones. */
+function storeStamps(stamps: string): void {
+  if (!writeText(STAMPS_KEY, stamps)) warn('no room for the stamps');
+}
+
+/** The page's own copy is replaced in the turn of the write: saving the old one would take the news out again. */
+async function handToPage({ key }: Store): Promise<void> {
+  if (key === LIST_KEYS.favorites) {
+    // Showing thousands takes as long as storing them, and can wait a turn.
+    state.favorites = readSongs(key);
+    await nextTurn();
+  }
+  reload([key]);
 }
 
 export function reload(keys: readonly string[]): void {

@@ -1,14 +1,21 @@
 /** The list in Settings from which artists and songs are unblocked. */
 
 import { byId } from '../../shell/elements';
-import { on } from '../../shell/events';
+import { emit, on } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { whenShown } from '../../shell/layout/views';
+import { whenReloaded } from '../../shell/storage/reload';
 import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
 import { showName } from '../../shell/widgets/show-name';
 import { I18N, T } from '../../shell/words';
-import { getBlocks, toggleBlockArtist, toggleBlockSong } from './blocks';
+import {
+  BLOCKED_ARTISTS_KEY,
+  BLOCKED_SONGS_KEY,
+  getBlocks,
+  toggleBlockArtist,
+  toggleBlockSong,
+} from './blocks';
 
 function renderBlockedSettings(): void {
   const { artists, songs } = getBlocks();
@@ -42,4 +49,5 @@ function nothingBlocked(): HTMLElement {
 export function setUpBlockedSettings(): void {
   whenShown('settings', renderBlockedSettings);
   on('plovik:blocks', renderBlockedSettings);
+  whenReloaded([BLOCKED_ARTISTS_KEY, BLOCKED_SONGS_KEY], () => emit('plovik:blocks'));
 }

@@ -15,8 +15,8 @@ import { storeSongs } from '../../shell/storage/stored-songs';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 
-const BLOCKED_ARTISTS_KEY = 'plovik_blocked_artists';
-const BLOCKED_SONGS_KEY = 'plovik_blocked_tracks';
+export const BLOCKED_ARTISTS_KEY = 'plovik_blocked_artists';
+export const BLOCKED_SONGS_KEY = 'plovik_blocked_tracks';
 
 /** Every song of a queue is tested, and a linked device can change the lists without a word. */
 let blocksCache: { artistsText: string | null; songsText: string | null; blocks: BlockList } | null = null;

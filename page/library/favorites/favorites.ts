@@ -7,7 +7,7 @@ import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
 import { showHearts } from '../songs/row-marks';
 import { renderFavoritesView } from './favorites-view';
-import { SongIndex } from './same-song';
+import { dedupeFavoriteTracks, SongIndex } from './same-song';
 
 interface Index {
   of: readonly Track[];
@@ -71,6 +71,14 @@ export function saveFavorites(): boolean {
 }
 
 /** Everything on the page that tells of the favourites. */
+/** For a list that another writer stored. Looking for its doubles files the songs, which needn't be done twice. */
+export function showReloadedFavorites(): void {
+  const songs = new SongIndex<Track>();
+  state.favorites = dedupeFavoriteTracks(state.favorites, songs);
+  keepIndex(songs);
+  showFavorites();
+}
+
 export function showFavorites(): void {
   updateFavoritesBadge();
   // Thousands of songs take a while to file: better now than when the first heart is drawn.

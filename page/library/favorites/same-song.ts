@@ -86,11 +86,10 @@ function file<Song>(shelf: Map<string, Song[]>, key: string, song: Song): void {
   else shelf.set(key, [song]);
 }
 
-/** Keeps the first copy of every song; the same list when there was no second one. */
-export function dedupeFavoriteTracks(tracks: Track[]): Track[] {
+/** Keeps the first copy of every song; the same list when there was no second one. They are filed in `known`. */
+export function dedupeFavoriteTracks(tracks: Track[], known = new SongIndex<Track>()): Track[] {
   if (!Array.isArray(tracks)) return tracks;
   const kept: Track[] = [];
-  const known = new SongIndex<Track>();
   for (const track of tracks) {
     if (!track || known.same(track).length) continue;
     known.add(track);

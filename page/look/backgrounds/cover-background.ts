@@ -3,6 +3,7 @@
 import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { whenReloaded } from '../../shell/storage/reload';
 
 const KEY = 'plovik_cover_bg_brightness';
 const DEFAULT_BRIGHTNESS = 45;
@@ -57,14 +58,18 @@ export function setUpCoverBackground(repaint: () => void): void {
   const slider = byId('slider-cover-bg-brightness', 'input');
   const show = () => {
     const value = brightness();
+    if (slider) slider.value = String(value);
     byId('val-cover-bg-brightness')?.replaceChildren(`${value}%`);
     document.documentElement.style.setProperty('--cover-bg-brightness', String(value / 100));
   };
-  if (slider) slider.value = String(brightness());
-  show();
-  slider?.addEventListener('input', () => {
-    localStorage.setItem(KEY, slider.value);
+  const follow = () => {
     show();
     repaint();
+  };
+  show();
+  whenReloaded([KEY], follow);
+  slider?.addEventListener('input', () => {
+    localStorage.setItem(KEY, slider.value);
+    follow();
   });
 }

@@ -17,6 +17,7 @@ interface MeshCfg {
   blur: number;
 }
 
+export const MESH_CFG_KEY = 'plovik_mesh_cfg';
 const DEFAULT_MESH_CFG: MeshCfg = { p1: { x: 20, y: 0 }, p2: { x: 85, y: 5 }, speed: 0, blur: 0 };
 
 export function applyMeshCfg(): void {
@@ -35,7 +36,7 @@ export function applyMeshCfg(): void {
 }
 
 function readMeshCfg(): MeshCfg {
-  const stored = safeJson('plovik_mesh_cfg', null);
+  const stored = safeJson(MESH_CFG_KEY, null);
   if (!isRecord(stored) || !stored.p1 || !stored.p2) return DEFAULT_MESH_CFG;
   return {
     p1: spotOf(stored.p1, DEFAULT_MESH_CFG.p1),

@@ -3,10 +3,12 @@
 import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { whenReloaded } from '../../shell/storage/reload';
 import { clamp, hexToRgb, mixHex, rgbToHex } from '../colours/colour';
 import type { Mode } from '../colours/palette';
 import { coverOnShow } from '../cover/cover-ring';
 import { getCoverDominantColors } from '../cover/dominant-colours';
+import { applyMeshCfg, MESH_CFG_KEY } from './mesh-layout';
 
 interface Spots {
   accent: string;
@@ -22,6 +24,12 @@ let last: Spots | null = null;
 let painted = '';
 let front = 'a';
 let coverColours: [string, string] | null = null;
+
+export function setUpMesh(): void {
+  applyMeshCfg();
+  whenReloaded([MESH_CFG_KEY], applyMeshCfg);
+  whenReloaded(['plovik_mesh_brightness'], repaintMesh);
+}
 
 export function updateMeshGradient(spots: Spots): void {
   last = spots;

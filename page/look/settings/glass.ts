@@ -2,6 +2,7 @@
 
 import { getAdv, readWhole } from '../../shell/base';
 import { byId } from '../../shell/elements';
+import { whenReloaded } from '../../shell/storage/reload';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { updateCustomBg } from '../backgrounds/custom-background';
@@ -39,6 +40,7 @@ export function showGlassThrough(): void {
 
 export function setUpGlass(): void {
   applyGlass();
+  whenReloaded([KEY], applyGlass);
   const slider = byId('slider-glass-blur', 'input');
   slider?.addEventListener('input', () => {
     localStorage.setItem(KEY, slider.value);

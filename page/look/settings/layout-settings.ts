@@ -1,6 +1,7 @@
 /** Text size, corners, and the place of the search box. */
 
 import { byId, el } from '../../shell/elements';
+import { whenReloaded } from '../../shell/storage/reload';
 import { I18N } from '../../shell/words';
 import { wireSettingDropdown } from './setting-dropdown';
 
@@ -42,9 +43,13 @@ function wireSlider(
   apply: (value: number) => void,
 ): void {
   if (!slider) return;
-  // What the slider can't show, nobody could set right with it.
-  const stored = Number.parseInt(localStorage.getItem(key) ?? '', 10);
-  apply(stored >= Number(slider.min) && stored <= Number(slider.max) ? stored : initial);
+  const applyStored = () => {
+    // What the slider can't show, nobody could set right with it.
+    const stored = Number.parseInt(localStorage.getItem(key) ?? '', 10);
+    apply(stored >= Number(slider.min) && stored <= Number(slider.max) ? stored : initial);
+  };
+  applyStored();
+  whenReloaded([key], applyStored);
   slider.addEventListener('input', () => {
     apply(Number(slider.value));
     localStorage.setItem(key, slider.value);

@@ -1,6 +1,8 @@
 /** How much the panels, and the texts, let through of what lies behind them. */
 
 import { byId } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { whenReloaded } from '../../shell/storage/reload';
 import { clamp } from '../colours/colour';
 import type { Mode } from '../colours/palette';
 
@@ -26,10 +28,7 @@ let repaint = () => {};
 
 /** The stored values, before the first paint. */
 export function applyUiOpacity(): void {
-  for (const opacity of [UI, TEXT]) {
-    const stored = localStorage.getItem(opacity.key);
-    show(opacity, stored === null ? opacity.initial : Number.parseInt(stored, 10));
-  }
+  for (const opacity of [UI, TEXT]) showStored(opacity);
 }
 
 /** `followGround` lets the texts follow what now shows through. */
@@ -41,6 +40,17 @@ export function setUpOpacity(followGround: () => void): void {
     slider?.addEventListener('input', () => set(Number(slider.value)));
     byId(`btn-reset-${opacity.name}`)?.addEventListener('click', () => set(100));
   }
+  whenReloaded([TEXT.key], () => showStored(TEXT));
+  whenReloaded([UI.key], takeUiAlpha);
+}
+
+/** Another device's. It was chosen for the mode that comes with it, so the page takes both as it does at a start. */
+function takeUiAlpha(): void {
+  // There it goes solid and back with every light cover, which is nothing to the covers here.
+  if (state.themeMode === 'auto') return;
+  showStored(UI);
+  lastMode = null;
+  repaint();
 }
 
 /** The one way to change the interface's opacity for the listener. */
@@ -81,6 +91,11 @@ function endSolid(): void {
 
 function setOpacity(opacity: Opacity, percent: number): void {
   localStorage.setItem(opacity.key, String(show(opacity, percent)));
+}
+
+function showStored(opacity: Opacity): void {
+  const stored = localStorage.getItem(opacity.key);
+  show(opacity, stored === null ? opacity.initial : Number.parseInt(stored, 10));
 }
 
 /** Answers the value in force: nothing readable, and nothing at all, mean fully opaque. */

@@ -5,6 +5,7 @@ import { byId } from '../../shell/elements';
 import { refreshStacks, updateNavIndicator } from '../../shell/layout/rail';
 import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
+import { whenReloaded } from '../../shell/storage/reload';
 import { hideTitlebar } from '../personal/titlebar-peek';
 
 interface PageSwitch {
@@ -14,8 +15,8 @@ interface PageSwitch {
   stored: readonly [on: string, off: string];
   offAtFirst?: true;
   show?: (isOn: boolean) => void;
-  /** After the listener pressed it. */
-  pressed?: (isOn: boolean) => void;
+  /** After the listener pressed it, here or on another device. */
+  changed?: (isOn: boolean) => void;
 }
 
 const WORDS = ['true', 'false'] as const;
@@ -47,35 +48,35 @@ const SWITCHES: PageSwitch[] = [
     key: 'plovik_wavy_progress',
     stored: WORDS,
     show: markOff('no-wavy'),
-    pressed: wakeRenderLoop,
+    changed: wakeRenderLoop,
   },
   {
     button: 'btn-progress-knob',
     key: 'plovik_progress_knob',
     stored: WORDS,
     show: markOff('no-knob'),
-    pressed: wakeRenderLoop,
+    changed: wakeRenderLoop,
   },
   {
     button: 'btn-progress-bg',
     key: 'plovik_progress_bg',
     stored: WORDS,
     show: markOff('no-progress-bg'),
-    pressed: wakeRenderLoop,
+    changed: wakeRenderLoop,
   },
   {
     button: 'btn-bar-wave',
     key: 'plovik_bar_wave',
     stored: DIGITS,
     show: markOff('bar-wave-off'),
-    pressed: wakeRenderLoop,
+    changed: wakeRenderLoop,
   },
   {
     button: 'btn-show-local',
     key: 'plovik_show_local',
     stored: WORDS,
     show: tab('local'),
-    pressed: followRail,
+    changed: followRail,
   },
   {
     button: 'btn-show-albums',
@@ -83,7 +84,7 @@ const SWITCHES: PageSwitch[] = [
     stored: DIGITS,
     offAtFirst: true,
     show: tab('albums'),
-    pressed: followRail,
+    changed: followRail,
   },
   {
     button: 'btn-show-artists',
@@ -91,26 +92,31 @@ const SWITCHES: PageSwitch[] = [
     stored: DIGITS,
     offAtFirst: true,
     show: tab('artists'),
-    pressed: followRail,
+    changed: followRail,
   },
   { button: 'btn-search-artists', key: 'plovik_search_artists', stored: DIGITS },
   { button: 'btn-explicit-tag', key: 'plovik_explicit_tag', stored: DIGITS, show: markOff('hide-explicit') },
 ];
 
 export function setUpPageSwitches(): void {
-  for (const { button: id, key, stored, offAtFirst, show, pressed } of SWITCHES) {
+  for (const { button: id, key, stored, offAtFirst, show, changed } of SWITCHES) {
     const button = byId(id);
     const apply = (isOn: boolean) => {
       button?.classList.toggle('active', isOn);
       show?.(isOn);
     };
-    const value = localStorage.getItem(key);
-    apply(offAtFirst ? value === stored[0] : value !== stored[1]);
+    const isStoredOn = () =>
+      offAtFirst ? localStorage.getItem(key) === stored[0] : localStorage.getItem(key) !== stored[1];
+    apply(isStoredOn());
+    whenReloaded([key], () => {
+      apply(isStoredOn());
+      changed?.(isStoredOn());
+    });
     button?.addEventListener('click', () => {
       const isOn = !button.classList.contains('active');
       localStorage.setItem(key, isOn ? stored[0] : stored[1]);
       apply(isOn);
-      pressed?.(isOn);
+      changed?.(isOn);
     });
   }
 }

@@ -5,12 +5,13 @@ import type { Track } from '../../../shared/track';
 import { updateNowPlayingUI } from '../../player/now-playing/now-playing';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { isPicture, isVideo, pickOwnMedia } from '../../shell/covers/own-media';
-import { setTrackArt } from '../../shell/covers/track-art';
+import { setTrackArt, TRACK_ART_KEY } from '../../shell/covers/track-art';
 import { closeModal, onBackdropClick, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { LiquidMotion } from '../../shell/layout/motion';
 import { state } from '../../shell/state';
+import { whenReloaded } from '../../shell/storage/reload';
 import { showToast } from '../../shell/toasts';
 import { I18N, T, Tm } from '../../shell/words';
 import { forgetCover } from '../cover/cover-analysis';
@@ -64,7 +65,7 @@ function onTrackArtUpdated(track: Track): void {
   forgetCover(getTrackThumbUrl(track));
   const playing = state.currentTrack;
   if (playing && isSameTrack(track, playing)) updateNowPlayingUI(playing);
-  emit('plovik:song-art', track);
+  emit('plovik:song-art');
 }
 
 async function chooseFile(track: Track, kind: ArtKind): Promise<void> {
@@ -83,6 +84,10 @@ export function setUpArtDialog(): void {
   }
   forSong('btn-find-track-cover', (track) => findCovers(track, (cover) => change(track, 'cover', cover)));
   setUpPreviews();
+  whenReloaded([TRACK_ART_KEY], () => {
+    if (state.currentTrack) updateNowPlayingUI(state.currentTrack);
+    emit('plovik:song-art');
+  });
 
   const dialog = byId('track-art-modal');
   const close = () => closeModal(dialog);

@@ -13,16 +13,16 @@ export interface TrackArt {
 
 type Store = Record<string, TrackArt>;
 
-const KEY = 'plovik_track_art';
+export const TRACK_ART_KEY = 'plovik_track_art';
 
 /** The text that `store` was read from. Every row's cover asks, so it is parsed only when it has changed. */
 let parsedFrom: string | null = null;
 let store: Store = {};
 
 function readStore(): Store {
-  const text = localStorage.getItem(KEY);
+  const text = localStorage.getItem(TRACK_ART_KEY);
   if (text !== parsedFrom) {
-    const value = safeJson(KEY, null);
+    const value = safeJson(TRACK_ART_KEY, null);
     store = isRecord(value) ? (value as Store) : {};
     parsedFrom = text;
   }
@@ -44,5 +44,5 @@ export function setTrackArt(
   const kept = Object.entries({ ...all[key], ...patch }).filter(([, value]) => value);
   if (kept.length) all[key] = Object.fromEntries(kept);
   else delete all[key];
-  localStorage.setItem(KEY, JSON.stringify(all));
+  localStorage.setItem(TRACK_ART_KEY, JSON.stringify(all));
 }

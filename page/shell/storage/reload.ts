@@ -13,6 +13,7 @@ const LOOK_KEYS = [
   'plovik_theme_intensity',
   'plovik_theme_brightness',
   'plovik_palette_style',
+  'plovik_mesh_brightness',
 ];
 
 const followers: { keys: readonly string[]; run: () => void }[] = [];

@@ -12,6 +12,11 @@ export async function unseal(sealed: string): Promise<string | null> {
   return (await window.hostAPI?.keychain('open', sealed)) ?? null;
 }
 
+/** For a seal that didn't open: the keychain is locked or not running, and may well open it later. */
+export async function waitsForKeychain(sealed: string): Promise<boolean> {
+  return sealLasts(sealed) && !(await seal('probe').then(sealLasts, () => false));
+}
+
 /** Whether this seal will still open after the application has quit. */
 export function sealLasts(sealed: string): boolean {
   return sealed.startsWith('keychain:');

@@ -11,6 +11,8 @@ export const account = {
     'Ta connexion a expiré. Ta bibliothèque est toujours là.',
   "This device couldn't keep your sign-in. Your library is still here.":
     'Cet appareil n’a pas pu garder ta connexion. Ta bibliothèque est toujours là.',
+  "This computer's keychain is locked. Unlock it, then restart SELVO.":
+    'Le trousseau de cet ordinateur est verrouillé. Déverrouille-le, puis redémarre SELVO.',
   'SELVO account': 'Compte SELVO',
   'Sign in': 'Se connecter',
   'Sign out': 'Se déconnecter',
