@@ -1,6 +1,7 @@
 import { app, session } from 'electron';
 import { setUpCore } from '../server/core';
 import { SELVO_CONFIG } from '../shared/config';
+import { filmDiscord, setUpDiscord } from './discord/set-up';
 import { setUpFolders } from './folders/folders';
 import { moveOldDataDir, readStartupConfig } from './folders/platform';
 import { setUpGoogle } from './google/channels';
@@ -45,6 +46,7 @@ function main(): void {
   // Only a development run may talk to another server: passwords go there.
   globalThis.SELVO_DEV_SERVER = app.isPackaged ? undefined : process.env.SELVO_SERVER;
   globalThis.SELVO_DEV_ANIME_SITE = app.isPackaged ? undefined : process.env.SELVO_ANIME_SITE;
+  globalThis.SELVO_DEV_DISCORD_ID = app.isPackaged ? undefined : process.env.SELVO_DISCORD_ID;
   if (isCompanionRun()) {
     runCompanion();
     return;
@@ -72,7 +74,8 @@ function runGUI(): void {
 
   setUpLinks();
   setUpWindowChannels();
-  setUpUniverses({ film: setUpFilm(), browser: setupBrowser() });
+  setUpUniverses({ film: setUpFilm(filmDiscord), browser: setupBrowser() });
+  setUpDiscord();
   setUpFirstRun();
   setUpFolders();
   setUpFileDialogs();

@@ -29,6 +29,8 @@ const server = windowArgument('--selvo-server=');
 if (isOwnFile && server !== undefined) contextBridge.exposeInMainWorld('SELVO_DEV_SERVER', server);
 const animeSite = windowArgument('--selvo-anime=');
 if (isOwnFile && animeSite) contextBridge.exposeInMainWorld('SELVO_DEV_ANIME_SITE', animeSite);
+const discordId = windowArgument('--selvo-discord=');
+if (isOwnFile && discordId) contextBridge.exposeInMainWorld('SELVO_DEV_DISCORD_ID', discordId);
 if (process.platform === 'darwin') addEventListener('DOMContentLoaded', followTitleBar);
 
 function windowArgument(name: string): string | undefined {

@@ -2,10 +2,12 @@
 
 import { followSearchPlatform } from '../shared/songs/track-id';
 import { setUpAnime } from '../universes/anime/set-up';
-import { mountAppsSettings } from '../universes/apps-settings';
+import { setUpDiscord } from '../universes/discord/set-up';
 import { readSettingsOnly, SelvoFromFilm, SelvoSettingsFromFilm, setUpFilm } from '../universes/film/set-up';
 import { setUpLooksSetting } from '../universes/looks-setting';
+import { setUpSharedSettings } from '../universes/settings/set-up';
 import { setUpUniverseTabs } from '../universes/tabs';
+import { setUpTitleBarTools } from '../universes/tools/set-up';
 import { applyWelcomeResult, awaitWelcomeResult } from '../universes/welcome/result';
 import { setUpAccount } from './accounts/account/set-up';
 import { setUpAnimeSave } from './accounts/anime/set-up';
@@ -127,7 +129,9 @@ async function start(): Promise<void> {
     setUpFilm,
     setUpAnimeSave,
     setUpAnime,
-    mountAppsSettings,
+    setUpTitleBarTools,
+    setUpDiscord,
+    setUpSharedSettings,
     showUpdates,
     applyCustomStyles,
 

@@ -26,6 +26,8 @@ declare global {
   var SELVO_DEV_SERVER: string | undefined;
   /** The same for the anime site's origin. */
   var SELVO_DEV_ANIME_SITE: string | undefined;
+  /** The same for the Discord application. */
+  var SELVO_DEV_DISCORD_ID: string | undefined;
 }
 
 /** The fixed values that the host and the pages must agree on. */
@@ -69,7 +71,9 @@ export const SELVO_CONFIG = Object.freeze({
       credential: 'peerjsp',
     },
   ],
-  DISCORD_CLIENT_ID: deployment.discordClientId,
+  get DISCORD_CLIENT_ID(): string {
+    return globalThis.SELVO_DEV_DISCORD_ID || deployment.discordClientId;
+  },
   LASTFM_API_KEY: deployment.lastfmApiKey,
   ACCOUNT_FILE_PHRASE: deployment.accountFilePhrase,
 });

@@ -1,7 +1,7 @@
 /** The worlds that share the window: the player, the maker's film website in two parts, and the animes. */
 
 import { SELVO_CONFIG } from '../shared/config';
-import { START_PAGES } from '../shared/film';
+import { START_PAGES, universeOfPage } from '../shared/film';
 
 export type UniverseId = 'music' | 'film' | 'culture' | 'browser';
 
@@ -31,17 +31,22 @@ const CODE_PATIENCE_MS = 2000;
 
 let lastAsked = 0;
 
-export async function openUniverse(id: UniverseId): Promise<void> {
+export async function openUniverse(id: UniverseId, page?: string): Promise<void> {
   const asked = ++lastAsked;
   if (id === 'film' || id === 'culture') {
     const code = await signInCode();
     // Another tab was pressed meanwhile.
     if (asked !== lastAsked) return;
-    window.hostAPI?.selvoOpen('film', code, START_PAGES[id]);
+    window.hostAPI?.selvoOpen('film', code, page ?? START_PAGES[id]);
   } else {
     window.hostAPI?.selvoOpen(id);
   }
   rememberUniverse(id);
+}
+
+/** The host leads to the start page in place of one that it doesn't know. */
+export function openFilmPage(page: string): Promise<void> {
+  return openUniverse(universeOfPage(page), page);
 }
 
 export function rememberUniverse(id: UniverseId): void {

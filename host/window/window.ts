@@ -5,6 +5,7 @@ import { startServer } from '../../server/frame';
 import { SELVO_CONFIG } from '../../shared/config';
 import { type MachineProfile, suggestTier, type Tier } from '../../shared/machine';
 import { handle } from '../bridge/handle';
+import { followWithDiscord } from '../discord/set-up';
 import { markTutorialDone } from '../folders/platform';
 import { confirmInstall } from '../install/install-guide';
 import { isFirstRun } from '../start/first-run';
@@ -68,6 +69,7 @@ async function createWindow(): Promise<void> {
   recoverLostPage(window);
   followWindow(window);
   followWithSites(window);
+  followWithDiscord(window);
 
   let shown = false;
   const show = () => {
@@ -141,6 +143,7 @@ function pageArguments(): string[] {
   return [
     `--selvo-server=${SELVO_CONFIG.SERVER}`,
     `--selvo-anime=${globalThis.SELVO_DEV_ANIME_SITE ?? ''}`,
+    `--selvo-discord=${globalThis.SELVO_DEV_DISCORD_ID ?? ''}`,
     `--selvo-machine=${encoded}`,
   ];
 }

@@ -1,6 +1,6 @@
 /** The Updates row among the settings of the listener's applications. */
 
-import { appsSection } from '../../universes/apps-settings';
+import { appsSection } from '../../universes/settings/apps';
 import type { Updates } from './set-up';
 import { updateStatus } from './status';
 import { rowWords } from './words';

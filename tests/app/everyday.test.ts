@@ -48,6 +48,21 @@ describe.skipIf(!inWorld)('listening', () => {
     await expect.poll(() => titles('history')).toEqual([a.title, b.title]);
   });
 
+  test('without addresses the other universes say so, and nothing leads to them', async () => {
+    for (const name of ['Ciné', 'Culture', 'Animés']) {
+      await page.locator('.universe-tab', { hasText: name }).click();
+      await page.getByText('Cet univers n’est pas encore configuré').last().waitFor();
+    }
+    await page.locator('#btn-gear').click();
+    await page.locator('#settings-nav').waitFor();
+    const categories = page.locator('.settings-nav-btn');
+    expect((await categories.evaluateAll((all) => all.map(({ dataset }) => dataset.cat))).join(' ')).toBe(
+      'apps sync profiles theme interface tracks discord integrations storage advanced about',
+    );
+    const toTheServer = page.locator('#btn-news, #btn-community, #nav-help:visible, .app-download');
+    expect(await toTheServer.count()).toBe(0);
+  });
+
   test('the explicit mark can be switched off', async () => {
     await showAsFavorites(page, [{ ...a, isExplicit: true }]);
     const mark = rows('favorites').locator('.explicit-badge');

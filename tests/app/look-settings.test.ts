@@ -122,7 +122,7 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
     const within = (selector: string) =>
       page
         .locator('section:is([data-cat="theme"], [data-cat="interface"], [data-cat="advanced"])')
-        .locator(`.setting-item:not(.hidden, [data-later]) :is(${selector})`);
+        .locator(`.setting-item:not(.hidden) :is(${selector})`);
     // The slow phone sets the others itself.
     const switches = '.effect-switch-btn:not(#btn-slow-phone)';
     const sliders = 'input[type="range"]';
@@ -158,6 +158,8 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
     await app.quit();
     app = await Application.launch({ home: app.home });
     page = await app.enterMusic();
+    // Some rows are drawn only once Settings have been opened.
+    await page.locator('#nav-settings').dispatchEvent('click');
     await expect.poll(read, { timeout: 10_000 }).toEqual(left);
   });
 

@@ -93,7 +93,7 @@ describe.skipIf(!inWorld)('acting on songs', () => {
     await expect.poll(playing).toBe(songs[2]?.title);
 
     await page.locator('#nav-settings').click();
-    await page.locator('.settings-nav-btn', { hasText: 'Tracks' }).click();
+    await page.locator('.settings-nav-btn', { hasText: 'Musique' }).click();
     await page.locator('#blocked-list button', { hasText: 'Tomasz Wren' }).click();
     await readToast(page, 'Unblocked Tomasz Wren');
     await page.getByText('Nothing blocked.').waitFor();

@@ -13,6 +13,7 @@ import { startNameServer } from './names';
 import { ADDRESS, Network } from './network';
 import { services } from './services';
 import { ANIME_URL } from './services/anime/known';
+import { DISCORD_ID, startDiscordInTerminal } from './services/discord';
 import { MAKER_URL } from './services/maker/known';
 import { searchVideos } from './services/youtube';
 import { findSongs } from './services/youtube-music';
@@ -44,6 +45,7 @@ export async function liveIn(folder: string, command: string[], keptHome?: strin
   ]);
   await startControl(control, events, made, network, hangUp);
   installYtDlp(folder, join(folder, 'world.mjs'));
+  if (keptHome) await startDiscordInTerminal();
   void tidyMedia();
   // The first search is to be as fast as the others.
   searchVideos('first');
@@ -126,6 +128,7 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     ...(!keptHome && { XDG_RUNTIME_DIR: runtime, DBUS_SESSION_BUS_ADDRESS: undefined }),
     // A test asks for the maker's server and the anime site where it wants them.
     ...(keptHome && { SELVO_SERVER: MAKER_URL, SELVO_ANIME_SITE: ANIME_URL }),
+    SELVO_DISCORD_ID: DISCORD_ID,
     SELVO_WORLD: control,
     SELVO_WORLD_FOLDER: undefined,
     NODE_EXTRA_CA_CERTS: certificate,

@@ -8,42 +8,19 @@ import { isPrivateSession } from '../../shell/private-session';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
-
-export interface PresenceTrack {
-  title: string;
-  artist: string;
-  album: string;
-  platform: string;
-  /** Seconds; 0 where unknown. */
-  duration: number;
-  position: number;
-  isPlaying: boolean;
-  thumbnail: string;
-  url: string;
-}
-
-declare global {
-  interface Window {
-    /** The listener's own wording of the status; none hides it. */
-    SelvoDiscord?: { build: (track: PresenceTrack) => object | null };
-  }
-}
+import { type PresenceTrack, SelvoDiscord } from './discord-settings';
 
 /** Between two songs there can be none for a moment; the status must not blink. */
 const CLEAR_AFTER_MS = 1500;
 
 let clearTimer = 0;
 
-export function discordPresenceOn(): boolean {
-  return localStorage.getItem('plovik_discord_presence') === 'true';
-}
-
 export function updateDiscordPresence(): void {
   const host = window.hostAPI;
-  if (!host?.discordPresenceUpdate || !discordPresenceOn()) return;
+  if (!host?.discordPresenceUpdate || !SelvoDiscord.isOn()) return;
   clearTimeout(clearTimer);
   const track = state.currentTrack;
-  const presence = track && !isPrivateSession() ? buildPresence(track) : null;
+  const presence = track && !isPrivateSession() ? SelvoDiscord.build(describePresence(track)) : null;
   if (presence) {
     host.discordPresenceUpdate(presence);
   } else if (track || isPrivateSession()) {
@@ -53,12 +30,7 @@ export function updateDiscordPresence(): void {
   }
 }
 
-function buildPresence(track: Track): object | null {
-  const described = describePresence(track);
-  return window.SelvoDiscord ? window.SelvoDiscord.build(described) : described;
-}
-
-function describePresence(track: Track & { album?: string }): PresenceTrack {
+export function describePresence(track: Track & { album?: string }): PresenceTrack {
   const { duration, currentTime } = el.nativeAudio;
   const length = track.duration > 0 ? track.duration : duration;
   const cover = getTrackThumbUrl(track);
@@ -85,9 +57,9 @@ export function setUpPresence(): void {
     showToast(Tm(isPrivate ? words : 'Private session off'));
   });
 
-  let wasOn = discordPresenceOn();
+  let wasOn = SelvoDiscord.isOn();
   on('selvo:discord', () => {
-    const isOn = discordPresenceOn();
+    const isOn = SelvoDiscord.isOn();
     if (isOn) updateDiscordPresence();
     else if (wasOn) window.hostAPI?.discordPresenceClear();
     wasOn = isOn;

@@ -59,7 +59,9 @@ function stackGroups(isRetry = false): void {
     Boolean(divider && divider.compareDocumentPosition(item) & Node.DOCUMENT_POSITION_FOLLOWING);
   applyStackedRadius(items.filter((item) => !isAfter(item)));
   applyStackedRadius(items.filter(isAfter));
-  applyStackedRadius(document.querySelector('.settings-nav'), '.settings-nav-btn');
+  for (const group of document.querySelectorAll<HTMLElement>('.settings-nav-group')) {
+    applyStackedRadius(group, '.settings-nav-btn');
+  }
   applyStackedRadius(document.querySelector('.audio-tabs'), '.audio-tab');
 }
 

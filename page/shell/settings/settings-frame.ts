@@ -9,6 +9,8 @@ import { clearSettingsSearch, setUpSettingsSearch } from './settings-search';
 
 const KEY = 'plovik_settings_cat';
 const FIRST_CATEGORY = 'interface';
+/** Who has never been here is pointed to the account. */
+const FIRST_VISIT = 'sync';
 
 let current = FIRST_CATEGORY;
 /** A category that another universe asked for; it opens without the list. */
@@ -32,7 +34,7 @@ export function settingsCatLabel(category: string | undefined): string {
 }
 
 export function isRowShown(row: Element): boolean {
-  if (row.matches('.gs-retired, .hidden, [data-later]')) return false;
+  if (row.matches('.gs-retired, .hidden')) return false;
   return !(row instanceof HTMLElement && row.style.display === 'none');
 }
 
@@ -60,6 +62,7 @@ export function showSettingsList(): void {
   clearSettingsSearch();
   el.viewSettings?.classList.add('settings-at-list');
   scrollUp();
+  refreshStacks();
 }
 
 /** The next time Settings opens, it opens on this category. */
@@ -94,7 +97,7 @@ function enterSettings(): void {
     showSettingsCategory(wanted);
     return;
   }
-  showSettingsCategory(localStorage.getItem(KEY) ?? FIRST_CATEGORY);
+  showSettingsCategory(localStorage.getItem(KEY) ?? FIRST_VISIT);
   showSettingsList();
 }
 

@@ -40,6 +40,7 @@ import { playlists } from './playlists';
 import { profiles } from './profiles';
 import { settings } from './settings';
 import { sync } from './sync';
+import { titleBar } from './title-bar';
 import { universes } from './universes';
 
 export const PLOVIK_FR_SEED: readonly Readonly<Record<string, string>>[] = [
@@ -62,5 +63,6 @@ export const PLOVIK_FR_SEED: readonly Readonly<Record<string, string>>[] = [
   profiles,
   settings,
   sync,
+  titleBar,
   universes,
 ];

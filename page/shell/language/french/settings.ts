@@ -4,7 +4,6 @@ export const settings = {
   'Search settings': 'Chercher un réglage',
   Interface: 'Interface',
   Theme: 'Thème',
-  Tracks: 'Titres',
   Integrations: 'Intégrations',
   Storage: 'Stockage',
   Advanced: 'Avancé',

@@ -4,12 +4,14 @@ import { animeRoutes } from './anime';
 import { audienceRoutes } from './audience';
 import { filmRoutes } from './film-site';
 import { MAKER } from './known';
+import { newsRoutes } from './news';
 import { type Routes, refuse } from './routes';
 import { syncRoutes } from './sync';
 
 const routes: Routes = {
   ...accountRoutes,
   ...audienceRoutes,
+  ...newsRoutes,
   ...syncRoutes,
   ...filmRoutes,
   ...animeRoutes,
