@@ -2,7 +2,7 @@
 export const downloads = {
   'Download track': 'Télécharger le titre',
   'Download file': 'Télécharger le fichier',
-  'Trim best part': 'Garder le meilleur passage',
+  'Trim best part': 'Meilleur passage',
   'Audio format': 'Format audio',
   Universal: 'Universel',
   Lossless: 'Sans perte',
