@@ -4,6 +4,7 @@ import { startSending } from '../page/accounts/audience/sending';
 import { musicLook } from '../page/look/colours/music-look';
 import { palette } from '../page/look/colours/palette';
 import { paintLook } from '../page/look/paint';
+import { setUpWindowButtons } from '../page/shell/layout/window';
 import { installProfiles } from '../page/shell/storage/profiles';
 import { startUpdates } from '../page/update/set-up';
 import { fillLogos } from './logo';
@@ -11,7 +12,6 @@ import { isLookAllowed, LOOKS, writeLook } from './looks';
 import { drawLooksRow } from './looks-row';
 import { wireStartChoice } from './start-choice';
 import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES } from './universes';
-import { wireWindowButtons } from './window-buttons';
 
 installProfiles();
 startUpdates();
@@ -22,7 +22,7 @@ function start(): void {
   if (document.documentElement.hidden) return;
   wearLook();
   fillLogos();
-  wireWindowButtons();
+  setUpWindowButtons();
   wireUniverses();
   wireStartChoice();
   drawLooks();

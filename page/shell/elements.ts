@@ -10,10 +10,6 @@ interface Tags extends HTMLElementTagNameMap {
 }
 
 const ELEMENTS = {
-  // Window
-  btnMinimize: 'button',
-  btnMaximize: 'button',
-  btnClose: 'button',
   // Search bar
   searchInput: 'input',
   searchClearBtn: 'button',

@@ -4,11 +4,11 @@ import type { MusicLook } from '../../page/look/colours/music-look';
 import { palette } from '../../page/look/colours/palette';
 import { siteVars } from '../../page/look/colours/site-vars';
 import { paintLook } from '../../page/look/paint';
+import { setUpWindowButtons } from '../../page/shell/layout/window';
 import { refuseDrops } from '../../page/shell/start/drops';
 import { installProfiles } from '../../page/shell/storage/profiles';
 import { type FilmState, universeOfPage } from '../../shared/film';
 import { markUniverse, setUpUniverseTabs } from '../tabs';
-import { wireWindowButtons } from '../window-buttons';
 import { filmHash } from './film-hash';
 
 const NOTICE_MS = 4000;
@@ -22,7 +22,7 @@ handOver();
 // The music page under this one writes what the listener changes, and the colours of each new cover.
 window.addEventListener('storage', handOver);
 setUpUniverseTabs('film', say);
-wireWindowButtons();
+setUpWindowButtons();
 for (const button of document.querySelectorAll<HTMLElement>('[data-action]')) {
   button.addEventListener('click', () => window.hostAPI?.selvoFilm(button.dataset.action ?? ''));
 }

@@ -1,5 +1,6 @@
 /** The first-run page: five steps to a player of one's own, which can be skipped at any moment. */
 
+import { setUpWindowButtons } from '../../page/shell/layout/window';
 import { refuseDrops } from '../../page/shell/start/drops';
 import type { WelcomeDetail } from '../../shared/bridge/channels';
 import { setUpRipples, store } from './controls';
@@ -31,7 +32,10 @@ function start(): void {
   const resumeShape = () => startShape(SHAPE_DELAY_MS);
   setUpSteps(resumeShape);
   document.addEventListener('visibilitychange', resumeShape);
-  wireWindowButtons();
+  setUpWindowButtons();
+  for (const button of document.querySelectorAll('.wiz-corner-btn')) {
+    button.classList.toggle('hidden', !window.hostAPI);
+  }
 
   let finished = false;
   const finish = async () => {
@@ -74,12 +78,4 @@ function showReady(): void {
 
 function closeCard(): void {
   document.getElementById('wiz-card')?.classList.add('closing');
-}
-
-function wireWindowButtons(): void {
-  const { hostAPI } = window;
-  const [minimize, close] = ['btn-minimize', 'btn-close'].map((id) => document.getElementById(id));
-  minimize?.addEventListener('click', () => hostAPI?.minimizeWindow());
-  close?.addEventListener('click', () => hostAPI?.closeWindow());
-  for (const button of [minimize, close]) button?.classList.toggle('hidden', !hostAPI);
 }

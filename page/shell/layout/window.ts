@@ -1,11 +1,11 @@
-/** The window's own buttons, which the page draws since the window has no frame. */
+/** The window's own buttons, which every page draws since the window has no frame. */
 
-import { el } from '../elements';
+import { byId } from '../elements';
 
 export function setUpWindowButtons(): void {
-  el.btnMinimize?.addEventListener('click', () => window.hostAPI?.minimizeWindow());
-  el.btnMaximize?.addEventListener('click', () => window.hostAPI?.maximizeWindow());
-  el.btnClose?.addEventListener('click', () => window.hostAPI?.closeWindow());
+  byId('btn-minimize')?.addEventListener('click', () => window.hostAPI?.minimizeWindow());
+  byId('btn-maximize')?.addEventListener('click', () => window.hostAPI?.maximizeWindow());
+  byId('btn-close')?.addEventListener('click', () => window.hostAPI?.closeWindow());
 }
 
 /** Only inner panes scroll; focus or a search could otherwise push the whole window away. */
