@@ -77,7 +77,7 @@ function handleKey(event: KeyboardEvent): void {
     event.preventDefault();
     return;
   }
-  if (event.key === 'Escape') {
+  if (event.key === 'Escape' || event.code === 'Escape') {
     if (!event.defaultPrevented && closeNearest(event.target)) event.preventDefault();
     return;
   }

@@ -53,7 +53,7 @@ const READY_MADE: Record<string, { h: number; b: number; s: number; colours: str
     b: 66,
     s: 85,
     colours:
-      '#8d5ef2 #d8ceed #e3d9f4 #c8bddd #bfb2d8 #b8abd0 #211f24 #ffffff #ffffff #211f24 #f5effe #c4b8dc #baaecd #211f243d',
+      '#8654f0 #d8ceed #e3d9f4 #c8bddd #bfb2d8 #b8abd0 #211f24 #ffffff #ffffff #211f24 #f5effe #c4b8dc #baaecd #211f243d',
   },
 };
 

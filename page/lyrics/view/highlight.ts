@@ -101,7 +101,9 @@ export function setUpHighlight(list: HTMLElement): void {
   on('plovik:window-shown', () => resyncLyricsAfter(SHOWN_AGAIN_MS));
   new ResizeObserver(resyncLyrics).observe(list);
   // The listener's own scrolling wins, until the next line.
-  for (const name of ['wheel', 'touchstart', 'pointerdown']) {
+  for (const name of ['wheel', 'touchstart', 'pointerdown', 'keydown']) {
     list.addEventListener(name, stopLyricsScroll, { passive: true });
   }
+  // Its focus is for the keyboard: after a click, the next Space would draw a ring around the words.
+  list.addEventListener('pointerup', () => list.blur());
 }

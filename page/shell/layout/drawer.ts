@@ -5,15 +5,21 @@ import { byId, el } from '../elements';
 import { emit } from '../events';
 import { state } from '../state';
 
-type DrawerTab = 'now' | 'queue';
+const TABS = ['now', 'queue'] as const;
+type DrawerTab = (typeof TABS)[number];
+
+/** Opened with its button in the player bar, which then gets the focus back. */
+let isFromButton = false;
 
 export function openPanelDrawer(tab: DrawerTab = state.drawerTab): void {
+  if (!state.isRightPanelOpen) isFromButton = document.activeElement === buttonOf(tab);
   state.drawerTab = tab;
   state.isRightPanelOpen = true;
   syncDrawerUI();
 }
 
 export function closePanelDrawer(): void {
+  if (el.rightPanel?.contains(document.activeElement)) buttonOf(state.drawerTab)?.focus();
   state.isRightPanelOpen = false;
   syncDrawerUI();
 }
@@ -33,10 +39,13 @@ function syncDrawerUI(): void {
   }
   byId('drawer-now')?.classList.toggle('hidden', drawerTab !== 'now');
   byId('drawer-queue')?.classList.toggle('hidden', drawerTab !== 'queue');
-  mark(el.btnToggleLyricsPanel, open && drawerTab === 'now');
-  mark(byId('btn-toggle-queue'), open && drawerTab === 'queue');
+  for (const tab of TABS) mark(buttonOf(tab), open && drawerTab === tab);
   // Last: what fills the drawer has to measure itself.
   emit('plovik:drawer');
+}
+
+function buttonOf(tab: DrawerTab): HTMLElement | null {
+  return tab === 'now' ? el.btnToggleLyricsPanel : byId('btn-toggle-queue');
 }
 
 function mark(button: HTMLElement | null, on: boolean): void {
@@ -49,8 +58,7 @@ function tabs(): NodeListOf<HTMLElement> {
 }
 
 export function setUpDrawer(): void {
-  el.btnToggleLyricsPanel?.addEventListener('click', () => togglePanelDrawer('now'));
-  byId('btn-toggle-queue')?.addEventListener('click', () => togglePanelDrawer('queue'));
+  for (const tab of TABS) buttonOf(tab)?.addEventListener('click', () => togglePanelDrawer(tab));
   el.btnCloseRightPanel?.addEventListener('click', closePanelDrawer);
   for (const tab of tabs()) {
     tab.addEventListener('click', () => openPanelDrawer(tab.dataset.drawerTab as DrawerTab));
@@ -58,7 +66,11 @@ export function setUpDrawer(): void {
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !state.isRightPanelOpen || openDialogs().length) return;
     // Whoever has a nearer use for the key claims it first.
-    setTimeout(() => !event.defaultPrevented && closePanelDrawer());
+    setTimeout(() => {
+      if (event.defaultPrevented) return;
+      if (isFromButton) buttonOf(state.drawerTab)?.focus();
+      closePanelDrawer();
+    });
   });
   syncDrawerUI();
 }

@@ -63,7 +63,6 @@ function switchSection(from: Mode, to: Mode): void {
   leaving?.classList.add('section-switching-out');
   clearTimeout(switchTimer);
   switchTimer = window.setTimeout(() => {
-    for (const mode of MODES) byId(SECTIONS[mode])?.classList.remove('section-switching-out');
     showSection(to);
     const coming = byId(SECTIONS[to]);
     coming?.classList.add('section-switching-in');
@@ -73,7 +72,10 @@ function switchSection(from: Mode, to: Mode): void {
 
 function showSection(mode: Mode): void {
   byId('rail-drawer')?.classList.toggle('drawer-presets-mode', mode === 'presets');
-  for (const other of MODES) byId(SECTIONS[other])?.classList.toggle('hidden', other !== mode);
+  for (const other of MODES) {
+    byId(SECTIONS[other])?.classList.remove('section-switching-out');
+    byId(SECTIONS[other])?.classList.toggle('hidden', other !== mode);
+  }
   el.btnSavePresetDialog?.classList.toggle('hidden', mode !== 'presets');
   el.btnNewPlaylist?.classList.toggle('hidden', mode !== 'playlists');
   I18N.text(byId('rail-drawer-title'), TITLES[mode]);

@@ -87,7 +87,9 @@ export function settingsBack(): boolean {
 
 function backToList(): void {
   askedFor = null;
+  const hadFocus = el.viewSettings?.contains(document.activeElement);
   showSettingsList();
+  if (hadFocus) el.viewSettings?.querySelector<HTMLElement>('.settings-nav-btn.active')?.focus();
 }
 
 function enterSettings(): void {
@@ -123,7 +125,10 @@ export function setUpSettingsFrame(): void {
   // Other modules add their categories to the list later.
   byId('settings-nav')?.addEventListener('click', ({ target }) => {
     const button = target instanceof Element && target.closest<HTMLElement>('.settings-nav-btn');
-    if (button) showSettingsCategory(button.dataset.cat ?? '');
+    if (!button) return;
+    showSettingsCategory(button.dataset.cat ?? '');
+    // The list has gone, and would take the focus with it.
+    byId('btn-settings-back')?.focus();
   });
   byId('btn-settings-back')?.addEventListener('click', backToList);
   setUpSettingsSearch();

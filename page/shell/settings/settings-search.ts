@@ -64,7 +64,7 @@ function searchSection(section: HTMLElement, words: string[]): boolean {
   const rows = [...section.querySelectorAll('.setting-item')].filter(
     (row) => !row.parentElement?.closest('.setting-item'),
   );
-  const isWhole = rows.length ? label !== '' && matches(searchNorm(label)) : matches(shownText(section));
+  const isWhole = matches(searchNorm(label)) || (!rows.length && matches(shownText(section)));
   const found = isWhole ? [] : rows.filter((row) => isRowShown(row) && matches(shownText(row)));
   if (!isWhole) {
     if (!found.length) return false;

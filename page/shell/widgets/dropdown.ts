@@ -13,7 +13,10 @@ export function setUpDropdown(name: string): () => void {
   };
   const close = () => setOpen(false);
   trigger?.setAttribute('aria-haspopup', 'listbox');
-  menu?.setAttribute('role', 'listbox');
+  // A menu with a search field has its options in a list of their own.
+  const options = byId(`${name}-list`) ?? menu;
+  options?.setAttribute('role', 'listbox');
+  options?.setAttribute('aria-labelledby', `${name}-trigger`);
   trigger?.addEventListener('click', () => {
     setOpen(!isOpen());
     menu?.scrollIntoView({ block: 'nearest' });
