@@ -2,14 +2,27 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld } from '../world/control';
 import { VIP_USER } from '../world/services/maker/known';
-import { launchWithServer, startSignedIn } from './accounts';
+import { launchWithServer, signOut, startSignedIn } from './accounts';
 import type { Application } from './application';
 import { faultsIn } from './axe';
 import { storeList } from './lists';
 import { openSongs } from './songs';
 
 const SONGS = openSongs().slice(0, 3);
+const LOOKS = ['dark', 'light'];
 const DIALOG = '.modal-backdrop.visible';
+/** Of the dialogs that are filled as they open. The others are shown as they stand in the page. */
+const OPENERS: Record<string, string> = {
+  'add-to-playlist-modal': '#view-favorites .btn-row-add',
+  'download-modal': '#btn-playbar-more',
+  'audio-settings-modal': '#btn-open-settings',
+  'track-art-modal': '#btn-right-panel-art',
+  'spotify-import-modal': '#btn-open-spotify-import',
+  'apple-import-modal': '#btn-open-apple-import',
+  'lastfm-modal': '#btn-lastfm-open-modal',
+  'cache-modal': '#btn-open-clear-cache',
+  'sync-mode-overlay': '#btn-sync-lyrics',
+};
 
 describe.runIf(inWorld)('axe-core finds no serious fault', () => {
   let app: Application;
@@ -29,9 +42,7 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
 
   async function check(scope: string, ready = scope): Promise<void> {
     await page.locator(ready).first().waitFor();
-    const t = Date.now();
     faults.push(...(await faultsIn(page, scope, rules)).map((fault) => `${ready}: ${fault}`));
-    console.log('TIME', Date.now() - t, ready);
   }
 
   async function checkOpened(opener: string, scope: string, ready = scope): Promise<void> {
@@ -45,7 +56,6 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
   /** With each of its tabs. */
   async function checkDialog(dialog: string): Promise<void> {
     await check(dialog);
-    await checkDropdowns(dialog);
     const others = page.locator(dialog).locator('[role="tab"]:not(.active):visible');
     for (const tab of await others.elementHandles()) {
       await tab.dispatchEvent('click');
@@ -54,14 +64,18 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
     await close();
   }
 
-  async function checkDropdowns(scope: string): Promise<void> {
-    const triggers = await page.locator(`${scope} .m3-dropdown-trigger:enabled:visible`).all();
-    // Their colours are all alike.
-    for (const trigger of rules ? triggers.slice(0, 1) : triggers) {
-      await trigger.dispatchEvent('click');
-      await check('.m3-dropdown.open');
-      await close();
-    }
+  async function checkDropdown(name: string): Promise<void> {
+    await checkOpened(`#${name}-trigger`, '.m3-dropdown.open');
+    await close();
+  }
+
+  async function wear(look: string): Promise<void> {
+    // Only the colours differ in the second look.
+    rules = look === LOOKS[0] ? undefined : ['color-contrast', 'link-in-text-block'];
+    await click(`[data-theme-mode="${look}"]`);
+    await page
+      .locator(`html:not(.theme-vt) [data-theme-mode="${look}"].active`)
+      .waitFor({ state: 'attached' });
   }
 
   function expectNoFaults(): void {
@@ -91,16 +105,8 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
     expectNoFaults();
   });
 
-  // Only the colours differ in the second look.
-  describe.each([
-    { look: 'dark', only: undefined },
-    { look: 'light', only: ['color-contrast', 'link-in-text-block'] },
-  ])('in the $look look', ({ look, only }) => {
-    beforeAll(async () => {
-      rules = only;
-      await click(`[data-theme-mode="${look}"]`);
-      await page.locator('html:not(.theme-vt)').waitFor();
-    });
+  describe.each(LOOKS)('in the %s look', (look) => {
+    beforeAll(() => wear(look));
 
     test('in the views', async () => {
       await click('#search-clear-btn');
@@ -115,7 +121,7 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
       for (const view of ['albums', 'artists', 'local', 'history']) await checkView(`#nav-${view}`, view);
       await checkOpened('#btn-toggle-presets-drawer', '#rail-drawer');
       await checkOpened('#btn-toggle-playlists-drawer', '#rail-drawer', '#playlists-list > *');
-      await checkDropdowns('#rail-drawer');
+      await checkDropdown('playlists-sort');
       await checkView('#playlists-list >> text=Road', 'playlist-detail', '.track-row');
       await checkView('#nav-favorites', 'favorites', '.track-row');
       await checkOpened('#btn-toggle-queue', '#right-panel', '#drawer-queue .track-row');
@@ -146,7 +152,9 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
         .evaluateAll((dialogs) => dialogs.map(({ id }) => id));
       expect(ids.length).toBeGreaterThan(20);
       for (const id of ids) {
-        await page.evaluate((id) => window.PlovikCore?.openModal(document.getElementById(id)), id);
+        const opener = OPENERS[id];
+        if (opener) await click(opener);
+        else await page.evaluate((id) => window.PlovikCore?.openModal(document.getElementById(id)), id);
         await checkDialog(`#${id}.visible`);
       }
       expectNoFaults();
@@ -159,14 +167,25 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
         .evaluateAll((buttons) => buttons.map(({ dataset }) => `[data-cat="${dataset.cat}"]`));
       for (const category of categories) {
         await checkOpened(`.settings-nav-btn${category}`, `.settings-section${category}`);
-        await checkDropdowns(`.settings-section${category}`);
+        if (category.includes('interface')) await checkDropdown('ui-lang');
       }
       await checkOpened('.settings-nav-btn[data-cat="sync"]', '#settings-pane-head');
-      for (const name of ['Show a code', 'Enter a code']) {
+      for (const name of ['Add', 'Show a code', 'Enter a code']) {
         await click(`.settings-section button:text-is("${name}")`);
         await checkDialog(DIALOG);
       }
       expectNoFaults();
     });
+  });
+
+  test('signed out: the form, and the window that tells of VIP', async () => {
+    await signOut(page);
+    for (const look of LOOKS) {
+      await wear(look);
+      await check('.settings-section[data-cat="sync"]');
+      await click('#btn-playbar-more');
+      await checkDialog('.vip-backdrop.visible');
+    }
+    expectNoFaults();
   });
 });

@@ -1,5 +1,6 @@
 /** Ctrl+K. The field is there at once, so that no typed letter is lost; what fills the list is loaded on first use. */
 
+import { closeTrackContextMenu } from '../../library/songs/song-menu';
 import { closeModal, openDialogs, openModal } from '../../shell/dialogs';
 import { el } from '../../shell/elements';
 import { showToast } from '../../shell/toasts';
@@ -27,6 +28,7 @@ function withResults(step: (results: Results) => void): void {
 }
 
 function openCommandPalette(palette: HTMLElement, field: HTMLInputElement): void {
+  closeTrackContextMenu();
   // Of two dialogs, the later one in the page lies on top.
   if (openDialogs().length) document.body.append(palette);
   field.value = '';
@@ -45,7 +47,8 @@ export function setUpPalette(): void {
       if (event.code !== 'KeyK' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey)
         return;
       event.preventDefault();
-      if (event.repeat || document.querySelector('.encore')) return;
+      // Under the story, and in the film's Settings, nothing that it leads to would be seen.
+      if (event.repeat || document.querySelector('.encore, .settings-only')) return;
       if (openDialogs().includes(palette)) closeModal(palette);
       else openCommandPalette(palette, field);
     },
