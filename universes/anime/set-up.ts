@@ -15,7 +15,7 @@ let layer: AnimeLayer | undefined;
 let music: PageEvents['selvo:music-now'] = { song: null, isPlaying: false };
 
 /** Dialogs and menus need nothing of it: the site makes room for them by itself. */
-export const SelvoBrowser = {
+const SelvoBrowser = {
   active: (): boolean => isActive,
   /** Carries what the site should write to it. */
   save: (writeBack: AnimeWriteBack | null): void => layer?.setWriteBack(writeBack),
