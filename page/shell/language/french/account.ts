@@ -14,7 +14,6 @@ export const account = {
   "This computer's keychain is locked. Unlock it, then restart SELVO.":
     'Le trousseau de cet ordinateur est verrouillé. Déverrouille-le, puis redémarre SELVO.',
   'SELVO account': 'Compte SELVO',
-  'Sign in': 'Se connecter',
   'Sign out': 'Se déconnecter',
   'Signed in. If you sign out, your library stays on this device.':
     'Connexion active. Si tu te déconnectes, ta bibliothèque reste sur cet appareil.',

@@ -32,8 +32,6 @@ export const backups = {
   'None of those songs could be found': 'Aucun de ces titres n’a été trouvé',
   'Imported {0} ({1})': 'Import terminé : {0} ({1})',
   'Imported {0} ({1}), {2} not found': 'Import terminé : {0} ({1}), {2} sans résultat',
-  '1 playlist': '1 playlist',
-  '{0} playlists': '{0} playlists',
   '1 favorite': '1 favori',
   '{0} favorites': '{0} favoris',
   'Backup saved': 'Sauvegarde enregistrée',

@@ -53,18 +53,6 @@ export const downloads = {
   Folders: 'Dossiers',
   'Music folder': 'Dossier de musique',
   'Download folder': 'Dossier de téléchargement',
-  Backups: 'Sauvegardes',
-  'Export all playlists': 'Exporter toutes les playlists',
-  'Every playlist in one JSON file, readable by SELVO':
-    'Toutes tes playlists dans un fichier JSON, lisible par SELVO',
-  'Import playlists': 'Importer des playlists',
-  'From a JSON file exported by SELVO': 'Depuis un fichier JSON exporté par SELVO',
-  'Back up this profile': 'Sauvegarder ce profil',
-  'Playlists, favorites, history, Encore and settings in one file':
-    'Playlists, favoris, historique, Encore et réglages dans un seul fichier',
-  'Restore a backup': 'Restaurer une sauvegarde',
-  "Replaces this profile's playlists, favorites, history and settings. Also reads account files (.vnacc)":
-    'Remplace les playlists, les favoris, l’historique et les réglages de ce profil. Lit aussi les fichiers de compte (.vnacc)',
   'Downloading {0}': 'Téléchargement {0}',
   'Album downloaded': 'Album téléchargé',
   'This album is downloading: {0}': 'Cet album est en cours de téléchargement : {0}',

@@ -9,8 +9,6 @@ export const encore = {
   'This month': 'Ce mois-ci',
   'This year': 'Cette année',
   'All time': 'Depuis toujours',
-  '{0} play': '{0} écoute',
-  '{0} plays': '{0} écoutes',
   '{0} minute': '{0} minute',
   '0 minutes': '0 minute',
   '{0} minutes': '{0} minutes',

@@ -1,7 +1,6 @@
 /** Words that every room uses. */
 export const everyday = {
   Cancel: 'Annuler',
-  Me: 'Moi',
   Close: 'Fermer',
   Save: 'Enregistrer',
   Delete: 'Supprimer',

@@ -15,7 +15,6 @@ export const playlists = {
   'Download all songs': 'Télécharger tous les titres',
   'Add all to favorites': 'Tout ajouter aux favoris',
   'Rename playlist': 'Renommer la playlist',
-  'Export as JSON file': 'Exporter en fichier JSON',
   'Search in playlist...': 'Chercher un titre…',
   'Already in "{0}"': 'Déjà dans « {0} »',
   'Added 1 track to "{0}"': '1 titre ajouté à « {0} »',
