@@ -57,11 +57,8 @@ export function setUpPresence(): void {
     showToast(Tm(isPrivate ? words : 'Private session off'));
   });
 
-  let wasOn = SelvoDiscord.isOn();
   on('selvo:discord', () => {
-    const isOn = SelvoDiscord.isOn();
-    if (isOn) updateDiscordPresence();
-    else if (wasOn) window.hostAPI?.discordPresenceClear();
-    wasOn = isOn;
+    if (SelvoDiscord.isOn()) updateDiscordPresence();
+    else window.hostAPI?.discordPresenceClear();
   });
 }
