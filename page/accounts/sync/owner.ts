@@ -3,6 +3,7 @@
 import { LISTENS_KEY } from '../../../shared/listens/listen-db';
 import { STORES } from '../../../shared/sync/stores';
 import { undoDelete } from '../../library/playlists/undo';
+import { emptyQueue } from '../../player/queue/clearing';
 import { isRecord, safeJson } from '../../shell/base';
 import { notesKey } from '../../shell/storage/stored-moves';
 import { LIST_KEYS } from '../../shell/storage/stored-songs';
@@ -49,6 +50,8 @@ export async function bringLibraryOf({ user }: { user: string }): Promise<boolea
     readDevicesAgain();
     endAllLinks();
     reload(libraryKeys());
+    // It would play the former owner's songs into the newcomer's history.
+    emptyQueue();
   });
   return true;
 }

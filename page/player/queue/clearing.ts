@@ -26,10 +26,15 @@ function clearHistory(): void {
   showToast(Tm('History cleared'), 'info', UNDO_MS, { label: Tm('Undo'), run: undo });
 }
 
-/** The playing song stays, and plays on. */
 function clearQueue(): void {
+  const gone = state.queue.length - (state.currentTrack ? 1 : 0);
+  emptyQueue();
+  if (gone > 0) showToast(Tm('Queue cleared'), 'success');
+}
+
+/** The playing song stays, and plays on. */
+export function emptyQueue(): void {
   const track = state.currentTrack;
-  const gone = state.queue.length - (track ? 1 : 0);
   state.queue = track ? [track] : [];
   state.queueIndex = track ? 0 : -1;
   state.myWaveActive = false;
@@ -37,7 +42,6 @@ function clearQueue(): void {
   resetShuffle();
   updateQueueBadge();
   saveQueueState();
-  if (gone > 0) showToast(Tm('Queue cleared'), 'success');
 }
 
 export function setUpClearing(): void {
