@@ -20,6 +20,7 @@ const quickChecks: Step[] = [
     args: ['node_modules/typescript/bin/tsc', '-p', `tsconfig.${part}.json`],
   })),
   { name: 'format and lint', args: ['node_modules/@biomejs/biome/bin/biome', 'check', '.'] },
+  { name: 'nothing unused', args: ['node_modules/knip/bin/knip.js', '--no-progress'] },
 ];
 
 interface Run {

@@ -51,7 +51,7 @@ const PRESSED_BY_SPACE =
 /** Tab has moved the focus since the pointer last did. */
 let isTabbing = false;
 
-export function isTextInput(target: EventTarget | null): boolean {
+function isTextInput(target: EventTarget | null): boolean {
   if (target instanceof HTMLInputElement) return !NOT_TYPED_INTO.includes(target.type);
   if (target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement) return true;
   return target instanceof HTMLElement && target.isContentEditable;

@@ -6,7 +6,7 @@ import { state } from '../state';
 
 const COMPACT_WIDTH = 520;
 
-export function checkCompactLayout(): void {
+function checkCompactLayout(): void {
   if (isBooting()) {
     requestAnimationFrame(checkCompactLayout);
     return;

@@ -18,13 +18,13 @@ export function openPanelDrawer(tab: DrawerTab = state.drawerTab): void {
   syncDrawerUI();
 }
 
-export function closePanelDrawer(): void {
+function closePanelDrawer(): void {
   if (el.rightPanel?.contains(document.activeElement)) buttonOf(state.drawerTab)?.focus();
   state.isRightPanelOpen = false;
   syncDrawerUI();
 }
 
-export function togglePanelDrawer(tab: DrawerTab): void {
+function togglePanelDrawer(tab: DrawerTab): void {
   if (state.isRightPanelOpen && state.drawerTab === tab) closePanelDrawer();
   else openPanelDrawer(tab);
 }

@@ -66,7 +66,7 @@ function stackGroups(isRetry = false): void {
 }
 
 /** Rounds a column of items like one block: large corners outside, small ones between the items. */
-export function applyStackedRadius(
+function applyStackedRadius(
   group: HTMLElement | HTMLElement[] | null,
   itemSelector = '',
   horizontal = false,

@@ -58,7 +58,7 @@ export function showOnlyCurrentSection(): void {
   }
 }
 
-export function showSettingsList(): void {
+function showSettingsList(): void {
   clearSettingsSearch();
   el.viewSettings?.classList.add('settings-at-list');
   scrollUp();

@@ -19,7 +19,7 @@ const SKIPPED = 'select, option, script, style, svg, input, textarea, .m3-dropdo
 
 const field = () => byId('settings-search', 'input');
 
-export function searchNorm(text: string | null | undefined): string {
+function searchNorm(text: string | null | undefined): string {
   return (text ?? '')
     .toLocaleLowerCase()
     .normalize('NFD')
