@@ -188,10 +188,11 @@ describe.runIf(inWorld)('two devices of one account', () => {
       await here.getByRole('button', { name: 'Switch library' }).click();
       await here.locator('#sync-status', { hasText: 'Up to date' }).waitFor();
     };
-    await here.evaluate((song) => window.PlovikCore?.state.queue.push(song), c);
+    await here.evaluate((song) => window.PlovikCore?.state.queue.push(song), { ...c, title: 'Queued' });
     await switchTo(await newAccount());
     expect(await libraryOf(here)).toEqual({ favorites: [], playlists: [] });
-    expect(await here.evaluate(() => window.PlovikCore?.state.queue.length)).toBeLessThan(2);
+    const queued = await here.evaluate(() => window.PlovikCore?.state.queue.map(({ title }) => title));
+    expect(queued).not.toContain('Queued');
     const sent = (await world.asked(SYNC)).map(({ body }) => body).join();
     for (const text of [a.id, c.id, 'Road', 'Deux']) expect(sent).not.toContain(text);
 
