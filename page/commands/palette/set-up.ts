@@ -47,8 +47,7 @@ export function setUpPalette(): void {
       if (event.code !== 'KeyK' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey)
         return;
       event.preventDefault();
-      // Under the story, and in the film's Settings, nothing that it leads to would be seen.
-      if (event.repeat || document.querySelector('.encore, .settings-only')) return;
+      if (event.repeat || document.querySelector('.encore')) return;
       if (openDialogs().includes(palette)) closeModal(palette);
       else openCommandPalette(palette, field);
     },
