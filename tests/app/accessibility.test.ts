@@ -89,7 +89,8 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
     await page.locator('#universe-music').click();
     await page.waitForURL(/welcome\.html/);
     await check('body');
-    for (const step of [2, 3, 4, 5]) await checkOpened(`[data-go="${step}"]`, 'body', `#step-${step}`);
+    for (const step of [2, 3, 4, 5])
+      await checkOpened(`[data-go="${step}"]`, 'body', `#step-${step}:not(.enter-right)`);
     await click('#btn-skip');
     await page.waitForURL(/index\.html/);
     await page.setViewportSize({ width: 1422, height: 889 });
