@@ -6,7 +6,14 @@ import { fakePlayer, song } from '../../for-tests/fake-player';
 import { audioEngine } from '../engine';
 import { setUpSoundDialog } from './dialog';
 import { blend } from './glide';
-import { applyPreset, getAllPresets, normalizePreset } from './presets';
+import {
+  applyPreset,
+  deleteCustomPreset,
+  getAllPresets,
+  normalizePreset,
+  renameCustomPreset,
+  saveCustomPreset,
+} from './presets';
 import { loadSoundSettings, persistSoundSettings, setPresetsSmooth } from './stored';
 import { cleanStore, makePreset, normalizeEntry } from './tempo';
 import { setUpTempoPresets } from './tempo-presets';
@@ -54,6 +61,17 @@ test('with "Save sound settings" off, a start is neutral and what is stored stay
   vi.runAllTimers();
   vi.useRealTimers();
   expect(localStorage.getItem('plovik_audio_settings')).toBe('{"speed":1.5}');
+});
+
+test('own presets outlive a start; deleting the lit one lights "default" and leaves the sound', () => {
+  state.audioSettings.reverb = 40;
+  for (const name of [' Hall ', ' ', 'Cave']) saveCustomPreset(name);
+  const [hall = '', cave = ''] = state.customPresets.map(({ id }) => id);
+  expect(state.activePresetId).toBe(cave);
+  renameCustomPreset(hall, 'Church');
+  deleteCustomPreset(cave);
+  expect(state).toMatchObject({ activePresetId: 'p_default', audioSettings: { reverb: 40 } });
+  expect(loadSoundSettings().customPresets).toMatchObject([{ name: 'Church', settings: { reverb: 40 } }]);
 });
 
 test('a preset is half there at half the time', () => {
