@@ -10,9 +10,9 @@ import { whenShown } from '../shell/layout/views';
 import { vipAllows } from '../shell/rights';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
-import { I18N, Tm } from '../shell/words';
+import { I18N, Tm, Tn } from '../shell/words';
 import { updateLocalBadge } from './favorites/favorites';
-import { filterTracks } from './songs/filter-tracks';
+import { filterTracks, foundAmong } from './songs/filter-tracks';
 import { renderInstead, renderTracks } from './songs/track-list';
 
 const LONGEST_MEASURE_MS = 5000;
@@ -59,7 +59,7 @@ async function importLocalFiles({ folder = false } = {}): Promise<void> {
     const isPlayable = await pool(items, 2, measure);
     await renderLocalView();
     scheduleLocalCoverRefresh(COVER_AFTER_IMPORT_MS);
-    showToast(Tm('Added {0} tracks', [items.length]), 'success');
+    showToast(Tn(items.length, 'Added 1 track', 'Added {0} tracks'), 'success');
     tellUnplayable(items.filter((_, index) => !isPlayable[index]));
   } catch (error) {
     console.warn('Import failed:', error);
@@ -146,8 +146,9 @@ function draw(): void {
   scheduleLocalCoverRefresh();
   const { localTracks } = state;
   const shown = filterTracks(localTracks, el.localSearchInput?.value);
-  if (shown === localTracks) I18N.text(el.localSubtitle, '{0} tracks in library', [localTracks.length]);
-  else I18N.text(el.localSubtitle, '{0} of {1} tracks', [shown.length, localTracks.length]);
+  if (shown === localTracks)
+    I18N.text(el.localSubtitle, Tn(localTracks.length, '1 track in library', '{0} tracks in library'));
+  else I18N.text(el.localSubtitle, foundAmong(shown, localTracks));
   if (localTracks.length || !emptyNotice) renderTracks(el.localTracksList, shown, 'local');
   else renderInstead(el.localTracksList, emptyNotice);
 }

@@ -21,6 +21,11 @@ export function Tm(template: string, values: readonly unknown[] = []): Translata
   return { i18n: template, args: [...values], toString: () => Tf(template, values) };
 }
 
+/** A count in words: `Tn(3, '1 song', '{0} songs')`. */
+export function Tn(count: number, one: string, several: string): TranslatableMessage {
+  return Tm(count === 1 ? one : several, [count]);
+}
+
 /** With the open language's comma and abbreviations. */
 export function formatNumber(value: number, options: Intl.NumberFormatOptions): string {
   return value.toLocaleString(openLanguage().split('-')[0], { numberingSystem: 'latn', ...options });

@@ -4,7 +4,14 @@ import type { CallExpression, Identifier, Node } from 'estree';
 import { Program } from './program';
 
 /** The functions that translate, and which of their arguments. */
-const TRANSLATORS: Record<string, number> = { T: 0, Tf: 0, Tm: 0, translateIfKnown: 0, 'I18N.text': 1 };
+const TRANSLATORS: Record<string, number[]> = {
+  T: [0],
+  Tf: [0],
+  Tm: [0],
+  Tn: [1, 2],
+  translateIfKnown: [0],
+  'I18N.text': [1],
+};
 const PASSES_ITEMS = /^(map|flatMap|forEach|filter|find|some)$/;
 const GIVES_ITEM = /^(find|findLast|at|get|shift|pop)$/;
 const GIVES_LIST = /^(filter|slice|toSorted|values)$/;
@@ -20,8 +27,11 @@ export async function textsOfCode(files: string[]): Promise<CodeText[]> {
   const flow = new Flow(program);
   const given = program.nodes.flatMap((node) => {
     if (node.type !== 'CallExpression') return [];
-    const text = node.arguments[TRANSLATORS[nameOf(node.callee)] ?? -1];
-    return text && !isToldFromPlainText(program, text) ? text : [];
+    const places = TRANSLATORS[nameOf(node.callee)];
+    if (!Array.isArray(places)) return [];
+    return node.arguments.filter(
+      (text, place) => places.includes(place) && !isToldFromPlainText(program, text),
+    );
   });
   return [...new Set(given.flatMap((node) => flow.valuesOf(node)))].flatMap((node) => {
     const text = textOf(node);

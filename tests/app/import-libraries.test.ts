@@ -116,7 +116,7 @@ describe.skipIf(!inWorld)('importing a whole library', () => {
       void asked.dismiss();
     });
     expect(await run(dialog)).toBe('Partial import cancelled');
-    expect(question).toContain(`3 Spotify playlist(s) could not be read:\n• ${refused[0]?.title}: `);
+    expect(question).toContain(`3 Spotify playlists could not be read:\n• ${refused[0]?.title}: `);
     page.once('dialog', (asked) => void asked.accept());
     expect(await run(dialog)).toBe('Imported 12 tracks; 3 Spotify playlists unavailable');
     expect(await library()).toEqual(['Favorites: 0', `${first?.title}: 12`]);

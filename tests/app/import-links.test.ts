@@ -90,7 +90,7 @@ describe.skipIf(!inWorld)('importing a link', () => {
     await dialog.locator('#link-target-trigger').click();
     await dialog.getByRole('option', { name: short.title }).click();
     await pasteLink(dialog, linksTo(short).yandex);
-    expect(await endOf(dialog)).toBe('Imported 1 tracks.');
+    expect(await endOf(dialog)).toBe('Imported 1 track.');
     expect(await page.locator('#playlist-tracks-list .track-row').count()).toBeGreaterThan(0);
     expect((await newest())?.tracks).toHaveLength(12);
   });

@@ -92,7 +92,7 @@ describe.skipIf(!inWorld)('own files', () => {
     writeFileSync(answers, JSON.stringify([join(folder, 'gone.mp3')]));
     await page.locator('#btn-add-local-files').click();
     await toast().filter({ hasText: 'No files added' }).waitFor();
-    expect(await page.locator('#local-subtitle').innerText()).toBe('1 tracks in library');
+    expect(await page.locator('#local-subtitle').innerText()).toBe('1 track in library');
   });
 
   test('the playing song is saved as a file, and a cancelled try leaves that file as it was', async () => {

@@ -1,9 +1,9 @@
-import { Tm, type TranslatableMessage } from '../../shell/words';
+import { Tn, type TranslatableMessage } from '../../shell/words';
 
 export function playlistCount(count: number): TranslatableMessage {
-  return count === 1 ? Tm('1 playlist') : Tm('{0} playlists', [count]);
+  return Tn(count, '1 playlist', '{0} playlists');
 }
 
 export function favoriteCount(count: number): TranslatableMessage {
-  return count === 1 ? Tm('1 favorite') : Tm('{0} favorites', [count]);
+  return Tn(count, '1 favorite', '{0} favorites');
 }

@@ -9,7 +9,7 @@ import { closeModal } from '../../shell/dialogs';
 import { el } from '../../shell/elements';
 import { playlistRoom } from '../../shell/rights';
 import { showToast } from '../../shell/toasts';
-import { Tm } from '../../shell/words';
+import { Tm, Tn } from '../../shell/words';
 import { playlistCount } from './counts';
 import { type FilePlaylist, type FileSong, parsePlaylistFile, type SongToFind } from './playlist-file';
 
@@ -85,10 +85,6 @@ async function findSongs(songs: readonly SongToFind[]): Promise<Map<SongToFind, 
 
 function tellImported(sizes: readonly number[], missing: number): void {
   const total = sizes.reduce((sum, size) => sum + size, 0);
-  const counts = [
-    playlistCount(sizes.length),
-    total === 1 ? Tm('1 song') : Tm('{0} songs', [total]),
-    missing,
-  ];
+  const counts = [playlistCount(sizes.length), Tn(total, '1 song', '{0} songs'), missing];
   showToast(Tm(missing ? 'Imported {0} ({1}), {2} not found' : 'Imported {0} ({1})', counts), 'success');
 }

@@ -10,7 +10,7 @@ import { playTrack } from '../../player/start';
 import { el } from '../../shell/elements';
 import type { PaletteRow } from '../../shell/records';
 import { state } from '../../shell/state';
-import { T, Tf } from '../../shell/words';
+import { T, Tf, Tn } from '../../shell/words';
 import { inFront, paletteActions } from './actions';
 
 const MOST_ROWS = 24;
@@ -45,7 +45,7 @@ function playlistRows(query: string): PaletteRow[] {
     .map(({ id, name, tracks }) => ({
       group: T('Playlists'),
       label: name,
-      hint: Tf('{0} tracks', [tracks.length]),
+      hint: String(Tn(tracks.length, '1 track', '{0} tracks')),
       icon: 'playlists',
       run: inFront(() => openPlaylistDetail(id)),
     }));

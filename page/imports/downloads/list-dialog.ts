@@ -11,7 +11,7 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N, T, Tf, Tm, type TranslatableMessage } from '../../shell/words';
+import { I18N, T, Tf, Tm, Tn, type TranslatableMessage } from '../../shell/words';
 import { isOnOffer, type Offer, runDownload, showOffer, tellFailure } from './download-dialog';
 import { type ListOutcome, saveList } from './download-list';
 import type { FindUpload } from './orders';
@@ -34,10 +34,10 @@ export function openDownloadAllModal(request: DownloadBatchRequest, title: Trans
     showToast(Tm('No songs to download here (songs from your own files are already on this device)'));
     return;
   }
-  let label = Tm(tracks.length === 1 ? 'Download 1 track' : 'Download {0} tracks', [tracks.length]);
+  let label = Tn(tracks.length, 'Download 1 track', 'Download {0} tracks');
   const offer: Offer = { song: null, title, label: () => label, confirm };
   showName(el.downloadPreviewTitle, request.name, 'Playlist');
-  showLine(Tm(tracks.length === 1 ? '1 track' : '{0} tracks', [tracks.length]));
+  showLine(Tn(tracks.length, '1 track', '{0} tracks'));
   showOffer(offer);
 
   function confirm(): Promise<void> {
@@ -108,7 +108,7 @@ export function setUpListDownloads(): void {
   byId('btn-ms-download')?.addEventListener('click', () => {
     const tracks = multiSel.picked.songs;
     const name = multiSel.context === 'favorites' ? T('Favorites') : currentPlaylist()?.name || T('Songs');
-    const title = Tm(tracks.length === 1 ? 'Download 1 song' : 'Download {0} songs', [tracks.length]);
+    const title = Tn(tracks.length, 'Download 1 song', 'Download {0} songs');
     openDownloadAllModal({ name, tracks }, title);
   });
 }

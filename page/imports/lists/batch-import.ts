@@ -4,7 +4,7 @@ import type { ImportSong } from '../../../shared/imports';
 import type { Track } from '../../../shared/track';
 import { openPlaylistDetail } from '../../library/playlists/playlist-page';
 import { state } from '../../shell/state';
-import { Tf } from '../../shell/words';
+import { Tf, Tn } from '../../shell/words';
 import { failIfUnanswered, matchPart, type OnProgress } from './matching';
 import {
   addImportedTracks,
@@ -57,19 +57,21 @@ export async function importLibrary(
 
   const notes = [
     importedOf(found, total),
-    unavailable && Tf('{0} Spotify playlists unavailable', [unavailable]),
+    unavailable && Tn(unavailable, '1 Spotify playlist unavailable', '{0} Spotify playlists unavailable'),
     refused &&
-      Tf(
-        refused === 1
-          ? '1 playlist not created (free account limit)'
-          : '{0} playlists not created (free account limit)',
-        [refused],
+      Tn(
+        refused,
+        '1 playlist not created (free account limit)',
+        '{0} playlists not created (free account limit)',
       ),
   ];
-  return notes.filter(Boolean).join('; ');
+  return notes
+    .filter(Boolean)
+    .map(String)
+    .reduce((said, note) => Tf('{0}; {1}', [said, note]));
 }
 
-export function importedOf(found: number, total: number): string {
-  const imported = Tf('Imported {0} tracks', [found]);
+export function importedOf(found: number, total = found): string {
+  const imported = String(Tn(found, 'Imported 1 track', 'Imported {0} tracks'));
   return found < total ? `${imported} ${Tf('({0} skipped)', [total - found])}` : imported;
 }

@@ -8,7 +8,7 @@ import { icon } from '../../shell/icons';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
-import { I18N } from '../../shell/words';
+import { I18N, translateIfKnown } from '../../shell/words';
 import { createWavyProgress, type WavyProgress } from '../wavy-progress';
 import { isReady, missingTools, type ToolState, toolStates } from './tools-rows';
 
@@ -104,7 +104,7 @@ function iconOf(now: ToolState): Element {
 }
 
 function showError(text: string): void {
-  byId('tools-error')?.replaceChildren(text);
+  byId('tools-error')?.replaceChildren(translateIfKnown(text));
   byId('tools-error')?.classList.toggle('hidden', !text);
 }
 

@@ -12,7 +12,7 @@ import { soundFirst } from '../../player/stream/sound-first';
 import { pool } from '../../shell/base';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
-import { Tm } from '../../shell/words';
+import { Tm, Tn } from '../../shell/words';
 import type { PageAlbum } from './album';
 import { resolveAlbumTrack } from './album-lookup';
 import { episodeQueries, isEpisodeAlbum, pickEpisode } from './episodes';
@@ -52,7 +52,7 @@ export async function playAlbumFrom(album: PageAlbum, songs: readonly AlbumTrack
   }
   updateQueueBadge();
   const misses = finds.filter((found) => !found).length;
-  if (misses) showToast(Tm(misses === 1 ? '1 track not found' : '{0} tracks not found', [misses]), 'warning');
+  if (misses) showToast(Tn(misses, '1 track not found', '{0} tracks not found'), 'warning');
 }
 
 /** The radio may have been quicker: the album comes before its songs, and takes the place of a copy among them. */

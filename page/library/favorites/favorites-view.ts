@@ -2,7 +2,7 @@ import { el } from '../../shell/elements';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { I18N } from '../../shell/words';
-import { filterTracks } from '../songs/filter-tracks';
+import { filterTracks, foundAmong } from '../songs/filter-tracks';
 import { setUpSortMenu, sortTracksFor, syncSortMenu } from '../songs/sort-menus';
 import { renderTracks } from '../songs/track-list';
 
@@ -10,8 +10,7 @@ export function renderFavoritesView(): void {
   const { favorites } = state;
   const found = filterTracks(favorites, el.favoritesSearchInput?.value);
   syncSortMenu('favorites');
-  if (found !== favorites)
-    I18N.text(el.favoritesSubtitle, '{0} of {1} tracks', [found.length, favorites.length]);
+  if (found !== favorites) I18N.text(el.favoritesSubtitle, foundAmong(found, favorites));
   else {
     const template = favorites.length === 1 ? '{0} track saved' : '{0} tracks saved';
     I18N.text(el.favoritesSubtitle, template, [favorites.length]);

@@ -5,7 +5,7 @@ import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
 import type { Playlist } from '../../shell/records';
 import { showToast } from '../../shell/toasts';
-import { I18N, Tm } from '../../shell/words';
+import { I18N, Tn } from '../../shell/words';
 import { currentPlaylist, savePlaylists } from './playlists';
 
 /** The first copy of every song, in one pass: it runs whenever a playlist's page is drawn. */
@@ -27,5 +27,5 @@ export function removePlaylistDuplicates(): void {
   if (!count) return;
   playlist.tracks = kept;
   if (!savePlaylists()) return;
-  showToast(Tm(count === 1 ? 'Removed 1 duplicate' : 'Removed {0} duplicates', [count]));
+  showToast(Tn(count, 'Removed 1 duplicate', 'Removed {0} duplicates'));
 }

@@ -9,7 +9,7 @@ import { actAsButton } from '../../shell/widgets/act-as-button';
 import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N } from '../../shell/words';
+import { I18N, type TranslatableMessage } from '../../shell/words';
 import { bindHorizontalWheel } from '../home/sideways-rows';
 import { sortedLibrary, syncSortMenu } from '../songs/sort-menus';
 import { openCreatePlaylistModal } from './create-dialog';
@@ -80,7 +80,11 @@ function card(art: HTMLElement, title: HTMLElement, sub: HTMLElement, open: () =
   return element;
 }
 
-export function line(className: string, words: string, ...values: unknown[]): HTMLElement {
+export function line(
+  className: string,
+  words: string | TranslatableMessage,
+  ...values: unknown[]
+): HTMLElement {
   const element = make('span', className);
   I18N.text(element, words, values);
   return element;

@@ -9,7 +9,7 @@ import type { Playlist } from '../../shell/records';
 import { state } from '../../shell/state';
 import { formatDuration } from '../../shell/widgets/duration';
 import { showName } from '../../shell/widgets/show-name';
-import { filterTracks } from '../songs/filter-tracks';
+import { filterTracks, foundAmong } from '../songs/filter-tracks';
 import { sortTracksFor, syncSortMenu } from '../songs/sort-menus';
 import { renderNotice, renderTracks } from '../songs/track-list';
 import { renderPlaylistDuplicateButton } from './duplicates';
@@ -60,7 +60,7 @@ export function renderPlaylistSongs(): void {
   el.playlistDetailCount?.replaceChildren(
     found === tracks
       ? line('', tracks.length === 1 ? '{0} track' : '{0} tracks', tracks.length)
-      : line('', '{0} of {1} tracks', found.length, tracks.length),
+      : line('', foundAmong(found, tracks)),
     seconds > 0 ? ` • ${formatDuration(seconds)}` : '',
   );
   syncSortMenu('playlist');

@@ -1,5 +1,6 @@
 import { normalizeSearch } from '../../../shared/songs/search-text';
 import type { Track } from '../../../shared/track';
+import { Tm, type TranslatableMessage } from '../../shell/words';
 import { remembering } from '../remembering';
 
 const folded = remembering(normalizeSearch);
@@ -9,6 +10,10 @@ export function filterTracks(tracks: readonly Track[], typed: string | undefined
   const query = normalizeSearch(typed);
   if (!query) return tracks;
   return tracks.filter((track) => matchesTrackQuery(track, query));
+}
+
+export function foundAmong(found: readonly Track[], all: readonly Track[]): TranslatableMessage {
+  return Tm(all.length === 1 ? '{0} of 1 track' : '{0} of {1} tracks', [found.length, all.length]);
 }
 
 /** The query has been through `normalizeSearch`. */

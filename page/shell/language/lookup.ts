@@ -30,7 +30,11 @@ export function Tf(template: string, values: readonly unknown[] = []): string {
 
 /** For words from elsewhere, a server's error for example: they may hold a name, so no unknown one is sent out. */
 export function translateIfKnown(text: string): string {
-  return render(sourceOf(text) ?? '') || text;
+  const source = sourceOf(text);
+  if (source) return render(source);
+  // What failed is ours to say; the reason after the colon is the system's.
+  const [, what, reason] = /^(.+?): (.+)$/s.exec(text) ?? [];
+  return what && isOwnText(`${what}: {0}`) ? Tf(`${what}: {0}`, [reason]) : text;
 }
 
 /** A text found on the page, whose numbers never leave the device. */

@@ -9,6 +9,7 @@ const SEED = {
   '{0} songs': '{0} titres',
   '0 songs': '0 titre',
   'Play {0}': 'Écouter {0}',
+  'Could not move files: {0}': 'Déplacement impossible ({0})',
 };
 const MARKUP = `<h1> History </h1><button title="Play">12 songs</button><p data-i18n>Play</p>
   <b data-i18n data-no-i18n>History</b><div id="lyrics-container"></div><main></main>`;
@@ -74,6 +75,17 @@ test('the first start is French, also where code writes English, but not in name
   expect(server.batches).toEqual([]);
 });
 
+test.each([
+  ['12 songs', '12 titres'],
+  ['Could not move files: EACCES: /home/ana', 'Déplacement impossible (EACCES: /home/ana)'],
+  ['No song called Low Water: sorry', 'No song called Low Water: sorry'],
+])('the server’s "%s" reads "%s", and is not sent out', async (error, shown) => {
+  const { translateIfKnown } = await start();
+  expect(translateIfKnown(error)).toBe(shown);
+  await pass();
+  expect(server.batches).toEqual([]);
+});
+
 test('every label follows a switch, and neither names nor numbers are sent', async () => {
   const { switchTo, T, I18N } = await start();
   at('main').innerHTML = `<i>${T('Up next')}</i><u>My diary</u><s></s>`;
@@ -110,6 +122,25 @@ test('a service that is down is left alone for a minute, then asked again', asyn
   expect([server.batches.length, at('h1').textContent]).toEqual([1, ' History ']);
   await pass(2000);
   expect(at('h1').textContent).toBe(' History (de) ');
+});
+
+test('the network coming back ends that minute early', async () => {
+  const { switchTo } = await start();
+  server.isDown = true;
+  await switchTo('de');
+  server.isDown = false;
+  window.dispatchEvent(new Event('online'));
+  await pass();
+  expect(at('h1').textContent).toBe(' History (de) ');
+});
+
+test('a message waits for its words, and the often shown ones come with the page', async () => {
+  const { switchTo, known, ready, T } = await start();
+  known(['Added to queue']);
+  await switchTo('de');
+  expect(T('Added to queue')).toBe('Added to queue (de)');
+  const [message] = await Promise.all([ready('Saved').then(() => T('Saved')), pass()]);
+  expect(message).toBe('Saved (de)');
 });
 
 test('of two switches only the later one is learned, and it is there at the next first paint', async () => {

@@ -1,7 +1,7 @@
 /** "Import from Apple Music": a playlist or an album by its link, or everything from export files. */
 
 import { byId } from '../../../shell/elements';
-import { T, Tf } from '../../../shell/words';
+import { T, Tf, Tn } from '../../../shell/words';
 import { countSongs, importedOf, importLibrary, type Library } from '../batch-import';
 import { ExportFiles } from '../dialog/export-files';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
@@ -46,9 +46,11 @@ export function setUpAppleImport(): void {
 
 function describe(library: Library): string {
   const [likes, playlists] = [library.likes.length, library.playlists.length];
-  if (likes && playlists) return Tf('Found {0} liked songs and {1} playlists', [likes, playlists]);
-  if (playlists) return Tf('Found {0} playlists ({1} tracks)', [playlists, countSongs(library)]);
-  return likes ? Tf('Found {0} liked tracks', [likes]) : T('No tracks found in selected files');
+  const liked = Tn(likes, '1 liked song', '{0} liked songs');
+  const lists = Tn(playlists, '1 playlist', '{0} playlists');
+  if (likes && playlists) return Tf('Found {0} and {1}', [liked, lists]);
+  if (playlists) return Tf('Found {0} ({1})', [lists, Tn(countSongs(library), '1 track', '{0} tracks')]);
+  return likes ? Tf('Found {0}', [liked]) : T('No tracks found in selected files');
 }
 
 async function importFiles(dialog: ImportDialog, files: ExportFiles): Promise<Outcome> {

@@ -5,7 +5,7 @@ import type { Track } from '../../../../shared/track';
 import { byId } from '../../../shell/elements';
 import { reportError } from '../../../shell/start/error-report';
 import { PlovikProfiles } from '../../../shell/storage/profiles';
-import { I18N, T, Tf, translateIfKnown } from '../../../shell/words';
+import { I18N, T, Tf, Tn, translateIfKnown } from '../../../shell/words';
 import { countSongs, type Library } from '../batch-import';
 import type { ImportDialog, Outcome } from '../dialog/import-dialog';
 import { chosenKinds, partOf, showStatus, type Tone } from '../dialog/parts';
@@ -57,7 +57,7 @@ export class GoogleAccount {
     if (!countSongs(library)) return { failed: T('No songs found to import') };
 
     const parts = [
-      doLikes && counted(mergeLikedUploads(library.likes), '1 new favorite', '{0} new favorites'),
+      doLikes && Tn(mergeLikedUploads(library.likes), '1 new favorite', '{0} new favorites'),
       doPlaylists && addPlaylists(library, target),
     ].filter(Boolean);
     return { done: Tf(parts.length > 1 ? 'Imported {0} and {1}.' : 'Imported {0}.', parts) };
@@ -97,11 +97,7 @@ function addPlaylists({ playlists }: Library<Track>, target: string): string {
   );
   const taken = results.filter((added) => added !== null);
   const songs = taken.reduce((sum, added) => sum + added, 0);
-  return `${counted(taken.length, '1 playlist', '{0} playlists')} (${counted(songs, '1 track', '{0} tracks')})`;
-}
-
-function counted(count: number, one: string, several: string): string {
-  return Tf(count === 1 ? one : several, [count]);
+  return `${Tn(taken.length, '1 playlist', '{0} playlists')} (${Tn(songs, '1 track', '{0} tracks')})`;
 }
 
 function say(text: string, tone: Tone): void {

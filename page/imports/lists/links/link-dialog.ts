@@ -8,6 +8,7 @@ import { PlovikShare } from '../../../library/sharing/plovik-share';
 import { byId } from '../../../shell/elements';
 import { showToast } from '../../../shell/toasts';
 import { I18N, T, Tf } from '../../../shell/words';
+import { importedOf } from '../batch-import';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
 import { importLink, importNamedLink, type LinkReader, type NamedSource } from '../link-import';
 import { addImportedTracks } from '../saving';
@@ -39,7 +40,7 @@ const YANDEX: NamedSource = {
   summary({ list, matches, added }) {
     const missing = list.tracks.length - matches.length;
     const missingNote = missing ? ` ${Tf('{0} not found on YouTube.', [missing])}` : '';
-    return `${Tf('Imported {0} tracks', [added])}.${missingNote}${unreadNote(list)}`;
+    return `${importedOf(added)}.${missingNote}${unreadNote(list)}`;
   },
 };
 
@@ -101,10 +102,7 @@ async function importAnyLink(dialog: ImportDialog, platform: LinkPlatform): Prom
   return importLink<Track>(dialog, PLAYABLE, (list, target) => {
     const added = addImportedTracks(target, list);
     if (added !== null) {
-      showToast(
-        `${Tf('Imported {0} tracks', [added])}${list.unread ? '.' : ''}${unreadNote(list)}`,
-        'success',
-      );
+      showToast(`${importedOf(added)}${list.unread ? '.' : ''}${unreadNote(list)}`, 'success');
       dialog.close();
     }
     return {};

@@ -3,8 +3,8 @@
 import { api } from '../../../shell/api';
 import { byId } from '../../../shell/elements';
 import { reportError } from '../../../shell/start/error-report';
-import { T, Tf } from '../../../shell/words';
-import { countSongs, importLibrary, type Library } from '../batch-import';
+import { T, Tf, Tn, translateIfKnown } from '../../../shell/words';
+import { countSongs, importedOf, importLibrary, type Library } from '../batch-import';
 import { ExportFiles } from '../dialog/export-files';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
 import { chooseBothKinds, chosenKinds, partOf } from '../dialog/parts';
@@ -25,9 +25,9 @@ const SPOTIFY: NamedSource = {
     const { errors, nomatch, commonError } = matches.failStats;
     const missing = errors + nomatch;
     const sentences = [
-      `${Tf('Imported {0} tracks', [matches.length])}.`,
+      `${importedOf(matches.length)}.`,
       missing && Tf('{0} not found.', [missing]),
-      errors > missing / 2 && Tf('Search errors: {0}', [commonError]),
+      errors > missing / 2 && Tf('Search errors: {0}', [translateIfKnown(commonError)]),
     ];
     return sentences.filter(Boolean).join(' ');
   },
@@ -97,7 +97,7 @@ async function importAccount(dialog: ImportDialog, pane: HTMLElement): Promise<O
 
 function agreesToSkip(skipped: readonly string[]): boolean {
   const lines = [
-    Tf('{0} Spotify playlist(s) could not be read:', [skipped.length]),
+    Tn(skipped.length, '1 Spotify playlist could not be read:', '{0} Spotify playlists could not be read:'),
     ...skipped.map((playlist) => `• ${playlist}`),
     '',
     T('Import the available tracks only?'),

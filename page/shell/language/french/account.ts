@@ -18,7 +18,7 @@ export const account = {
   'Signed in. If you sign out, your library stays on this device.':
     'Connexion active. Si tu te déconnectes, ta bibliothèque reste sur cet appareil.',
   'Signed in until SELVO quits: this system has no keychain to keep the sign-in safe.':
-    'Connexion active jusqu’à la fermeture de SELVO : ce système n’a pas de trousseau pour la garder en sûreté.',
+    'Connexion active jusqu’à la fermeture de SELVO : ce système n’a pas de trousseau pour la garder en sécurité.',
   'VIP account': 'Compte VIP',
   'Free account': 'Compte gratuit',
   'See VIP': 'Voir le VIP',
@@ -31,7 +31,7 @@ export const account = {
   "At least {0} characters. Remember it well: it can't be reset.":
     'Au moins {0} caractères. Retiens-le bien : il ne peut pas être réinitialisé.',
   'Enter your name and your password.': 'Saisis ton nom de compte et ton mot de passe.',
-  'Account name': 'Nom du compte',
+  'Account name': 'Nom de compte',
   Password: 'Mot de passe',
   Show: 'Afficher',
   Hide: 'Masquer',
@@ -40,7 +40,7 @@ export const account = {
 
   // The server's refusals
   'Your sign-in has expired. Sign in again.': 'Ta connexion a expiré. Reconnecte-toi.',
-  'A name has 3 to 32 letters or digits.': 'Un nom de compte a entre 3 et 32 lettres ou chiffres.',
+  'A name has 3 to 32 letters or digits.': 'Un nom de compte comporte de 3 à 32 lettres ou chiffres.',
   'This password is too short.': 'Ce mot de passe est trop court.',
   'This name is already taken.': 'Ce nom est déjà pris.',
   'Too many attempts. Try again in a minute.': 'Trop de tentatives. Réessaie dans une minute.',

@@ -14,10 +14,10 @@ export const backups = {
   'Restore a backup': 'Restaurer une sauvegarde',
   "Replaces this profile's playlists, favorites, history and settings. Also reads account files (.vnacc)":
     'Remplace les playlists, les favoris, l’historique et les réglages de ce profil. Lit aussi les fichiers de compte (.vnacc)',
-  'Export as JSON file': 'Exporter en fichier JSON',
+  'Export as JSON file': 'Exporter au format JSON',
   'Import from a JSON file': 'Importer depuis un fichier JSON',
   'No playlists to export': 'Aucune playlist à exporter',
-  'Exported "{0}"': '« {0} » exportée',
+  'Exported "{0}"': 'Playlist « {0} » exportée',
   'Exported {0} playlists': '{0} playlists exportées',
   "Couldn't export": 'Impossible d’exporter',
   "Couldn't save the file": 'Impossible d’enregistrer le fichier',

@@ -48,7 +48,7 @@ export const frame = {
   'In playlists': 'Dans les playlists',
   Library: 'Bibliothèque',
   Online: 'En ligne',
-  View: 'Affichage',
+  View: 'Page',
   'Your stats': 'Tes statistiques',
   or: 'ou',
   NEW: 'NOUVEAU',

@@ -18,6 +18,8 @@
  *   link (devices) → associer      account → compte              sign in → se connecter
  *   delete → supprimer             remove → retirer              clear → effacer, vider
  *   reset → réinitialiser          on, off → activé, désactivé   MB, GB → Mo, Go
+ *   skip (a blocked song) → ignorer, never passer, which also means to play it
+ *   trim → extrait                 search → rechercher           the product → SELVO
  *   My Wave → Ma Vague             sleep timer → minuterie       Couldn't … → Impossible de …
  */
 
@@ -38,6 +40,7 @@ import { lyrics } from './lyrics';
 import { player } from './player';
 import { playlists } from './playlists';
 import { profiles } from './profiles';
+import { serverErrors } from './server-errors';
 import { settings } from './settings';
 import { sync } from './sync';
 import { titleBar } from './title-bar';
@@ -61,6 +64,7 @@ export const PLOVIK_FR_SEED: readonly Readonly<Record<string, string>>[] = [
   player,
   playlists,
   profiles,
+  serverErrors,
   settings,
   sync,
   titleBar,

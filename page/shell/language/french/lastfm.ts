@@ -31,22 +31,22 @@ export const lastfm = {
   'Scrobbled: {0} — {1}': 'Scrobblé : {0} — {1}',
   'Last.fm signed SELVO out. Connect again in Settings.':
     'Last.fm a déconnecté SELVO. Reconnecte-toi dans les Réglages.',
-  'Last.fm signed Selvo Music out. Connect again.': 'Last.fm a déconnecté Selvo Music. Reconnecte-toi.',
+  'Last.fm signed Selvo Music out. Connect again.': 'Last.fm a déconnecté SELVO. Reconnecte-toi.',
   "Can't reach Last.fm": 'Impossible de joindre Last.fm',
   'This copy of SELVO has no Last.fm API key. Enter one under "Your own API key".':
     'Cette copie de SELVO n’a pas de clé d’API Last.fm. Saisis-en une dans « Ta propre clé d’API ».',
   'Last.fm sent an answer Selvo Music could not read':
-    'Last.fm a envoyé une réponse que Selvo Music n’a pas pu lire',
+    'Last.fm a envoyé une réponse que SELVO n’a pas pu lire',
   'Last.fm did not answer in time': 'Last.fm n’a pas répondu à temps',
-  'Last.fm refused the request': 'Last.fm a refusé la demande',
-  'Last.fm request failed': 'La demande à Last.fm a échoué',
+  'Last.fm refused the request': 'Last.fm a refusé la requête',
+  'Last.fm request failed': 'La requête à Last.fm a échoué',
   'Last.fm sent an unusable session': 'Last.fm a envoyé une session inutilisable',
   'The saved Last.fm login could not be read. Please connect again.':
     'Impossible de lire la connexion Last.fm enregistrée. Reconnecte-toi.',
   'The Last.fm login could not be saved securely; connect again after restarting Selvo Music.':
-    'La connexion Last.fm n’a pas pu être gardée en sécurité : reconnecte-toi après avoir redémarré Selvo Music.',
+    'La connexion Last.fm n’a pas pu être gardée en sécurité : reconnecte-toi après avoir redémarré SELVO.',
   'Connected until Selvo Music closes: this system has no secure place to keep the login.':
-    'Connecté jusqu’à la fermeture de Selvo Music : ce système n’a pas d’endroit sûr où garder la connexion.',
+    'Connecté jusqu’à la fermeture de SELVO : ce système n’a pas d’endroit sûr où garder la connexion.',
   'Wrong Last.fm username or password': 'Nom d’utilisateur ou mot de passe Last.fm incorrect',
   'An API key and its shared secret are 32 letters and digits each':
     'Une clé d’API et son secret partagé comptent chacun 32 lettres et chiffres',

@@ -9,12 +9,12 @@ export const link = {
   'Connected now': 'Connecté en ce moment',
   'Last connected: {0}': 'Dernière connexion : {0}',
   'This computer has lost the key to this link. Link the device again.':
-    'Cet ordinateur a perdu la clé de cette association. Associe l’appareil à nouveau.',
+    'Cet ordinateur a perdu la clé de cette association. Associe l’appareil de nouveau.',
   'Linked until SELVO quits: this computer has no keychain to keep the key in':
     'Associé jusqu’à la fermeture de SELVO : cet ordinateur n’a pas de trousseau où garder la clé',
   'Remove {0}?': 'Retirer {0} ?',
   'The two devices stop exchanging changes, and its plays leave your Encore. Both keep their library.':
-    'Les deux appareils n’échangeront plus leurs changements, et ses écoutes quitteront ton Encore. Chacun garde sa bibliothèque.',
+    'Les deux appareils n’échangeront plus leurs changements, et les écoutes de l’autre quitteront ton Encore. Chacun garde sa bibliothèque.',
   '{0} has ended the link with this device': '{0} a mis fin à l’association avec cet appareil',
   'Link with another device?': 'Associer un autre appareil ?',
   'Go on only if one of your own devices is showing the code {0} right now.':
@@ -42,7 +42,7 @@ export const link = {
   'Linked with {0}': 'Associé à {0}',
   'Not linked': 'Association non établie',
   "Can't reach the service that brings devices together. Check your internet connection.":
-    'Impossible de joindre le service qui met les appareils en relation. Vérifie ta connexion internet.',
+    'Impossible de joindre le service qui met les appareils en relation. Vérifie ta connexion Internet.',
   'No device is showing this code. Check it, or show a new one: a code works only once.':
     'Aucun appareil n’affiche ce code. Vérifie-le ou affiches-en un nouveau : un code ne sert qu’une fois.',
   "The two devices can't reach each other. Try with both on the same network.":

@@ -38,7 +38,7 @@ export const player = {
   'Sleep timer': 'Minuterie de veille',
   'End of track': 'Fin du titre',
   'Fades out and pauses when the timer runs out.':
-    'À la fin du temps, le son baisse en douceur et la lecture se met en pause.',
+    'Une fois le temps écoulé, le son baisse en douceur et la lecture se met en pause.',
   'Reset audio settings': 'Réinitialiser le son',
   'Rename preset': 'Renommer le préréglage',
   'Delete preset': 'Supprimer le préréglage',
@@ -80,7 +80,7 @@ export const player = {
   Blocked: 'Bloqués',
   'Blocked artists and songs': 'Artistes et titres bloqués',
   'Skipped when the queue moves on and kept out of My Wave and the mixes. Tap one to unblock it':
-    'Ils sont passés dans la file d’attente et écartés de Ma Vague et des mix. Clique sur l’un d’eux pour le débloquer',
+    'Ils sont ignorés dans la file d’attente et écartés de Ma Vague et des mix. Clique sur l’un d’eux pour le débloquer',
   'Sleep timer: end of track': 'Minuterie : fin du titre',
   'Sleep timer: {0} min': 'Minuterie : {0} min',
   'Private session on: what you play leaves no trace':
@@ -124,7 +124,7 @@ export const player = {
   '"{0}" can\'t be played: its audio format is not supported':
     'Impossible de lire « {0} » : son format audio n’est pas pris en charge',
   "Couldn't play this song. Try another version from search":
-    'Impossible de lire ce titre. Cherche une autre version',
+    'Impossible de lire ce titre. Recherche une autre version',
   'yt-dlp not found. Put yt-dlp and ffmpeg into the bin folder next to the app, or add them to PATH.':
     'yt-dlp est introuvable. Place yt-dlp et ffmpeg dans le dossier bin à côté de l’application, ou ajoute-les au PATH.',
   'Untitled track': 'Titre sans nom',

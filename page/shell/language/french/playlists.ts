@@ -15,7 +15,7 @@ export const playlists = {
   'Download all songs': 'Télécharger tous les titres',
   'Add all to favorites': 'Tout ajouter aux favoris',
   'Rename playlist': 'Renommer la playlist',
-  'Search in playlist...': 'Chercher un titre…',
+  'Search in playlist...': 'Rechercher un titre…',
   'Already in "{0}"': 'Déjà dans « {0} »',
   'Added 1 track to "{0}"': '1 titre ajouté à « {0} »',
   'Added {0} tracks to "{1}"': '{0} titres ajoutés à « {1} »',
@@ -37,19 +37,19 @@ export const playlists = {
   "That playlist link didn't work. It may have been cut off, so ask for it again":
     'Ce lien de playlist ne fonctionne pas. Il est peut-être coupé : redemande-le',
   'That playlist link has no songs SELVO can play':
-    'Ce lien de playlist ne contient aucun titre que SELVO peut lire',
+    'Ce lien de playlist ne contient aucun titre que SELVO puisse lire',
   'Adding "{0}"…': 'Ajout de « {0} »…',
   'You already have "{0}"': 'Tu as déjà « {0} »',
-  'Added "{0}" (1 song)': '« {0} » ajoutée (1 titre)',
-  'Added "{0}" ({1} songs)': '« {0} » ajoutée ({1} titres)',
+  'Added "{0}" (1 song)': 'Playlist « {0} » ajoutée (1 titre)',
+  'Added "{0}" ({1} songs)': 'Playlist « {0} » ajoutée ({1} titres)',
   "Couldn't make a link for this playlist": 'Impossible de créer un lien pour cette playlist',
   "Songs from your own files can't be shared, and this playlist has nothing else":
     'Tes propres fichiers ne peuvent pas être partagés, et cette playlist ne contient rien d’autre',
   'Link copied. Anyone can open it in the browser or in SELVO{0}':
     'Lien copié. Tout le monde peut l’ouvrir dans un navigateur ou dans SELVO{0}',
-  '1 song from your own files left out': 'sans 1 titre de tes propres fichiers',
+  '1 song from your own files left out': '1 de tes fichiers laissé de côté',
   '1 song left out': '1 titre laissé de côté',
-  '{0} songs from your own files left out': 'sans {0} titres de tes propres fichiers',
+  '{0} songs from your own files left out': '{0} de tes fichiers laissés de côté',
   '{0} songs left out': '{0} titres laissés de côté',
   'Nothing is playing': 'Rien n’est en cours de lecture',
   "Songs from your own files can't be shared": 'Tes propres fichiers ne peuvent pas être partagés',

@@ -1,7 +1,7 @@
 /** Settings: the frame, Interface, Advanced and About. */
 export const settings = {
   'All settings': 'Tous les réglages',
-  'Search settings': 'Chercher un réglage',
+  'Search settings': 'Rechercher un réglage',
   Interface: 'Interface',
   Theme: 'Thème',
   Integrations: 'Intégrations',
@@ -18,16 +18,16 @@ export const settings = {
     'Charge de petites pochettes dans les listes plutôt que des images HD. C’est ce qui économise le plus de mémoire dans les longues listes',
   'Free memory in background': 'Libérer la mémoire en arrière-plan',
   'Drops cached images {0} seconds after SELVO is minimized or hidden':
-    'Oublie les images en cache {0} secondes après que SELVO est réduit ou masqué',
+    'Libère les images en cache quand SELVO est réduit ou masqué depuis {0} secondes',
   'Visualizer frame rate': 'Images par seconde du visualiseur',
   'Caps the visualizer and progress animation. Lower uses less CPU and GPU':
-    'Limite l’animation du visualiseur et de la progression. Plus bas, le processeur et la carte graphique travaillent moins',
+    'Limite l’animation du visualiseur et de la progression. Une valeur basse ménage le processeur et la carte graphique',
   Native: 'Natif',
   'Hardware acceleration': 'Accélération matérielle',
   'Uses the GPU for drawing. Off frees GPU memory but uses more CPU. Applies after restart':
     'Confie l’affichage à la carte graphique. Sans elle, la mémoire graphique est libérée mais le processeur travaille plus. Prend effet au redémarrage',
   System: 'Système',
-  'Clip effects to panels': 'Contenir les effets dans les panneaux',
+  'Clip effects to panels': 'Limiter les effets à leur panneau',
   'Off: blur and gradients can spread outside their panel':
     'Désactivé : le flou et les dégradés peuvent déborder de leur panneau',
   'Minimize to tray on close': 'Réduire dans la zone de notification',
@@ -38,10 +38,10 @@ export const settings = {
     'Lecture, pause et titre suivant au clavier, même quand SELVO est en arrière-plan',
   'Stream timeout': 'Délai d’attente du flux',
   'How long a song may load nothing before SELVO gives up on it':
-    'Temps pendant lequel un titre peut ne rien charger avant que SELVO abandonne',
+    'Délai au bout duquel SELVO abandonne un titre qui ne se charge pas',
   'yt-dlp and ffmpeg': 'yt-dlp et ffmpeg',
   Language: 'Langue',
-  'Search language...': 'Chercher une langue…',
+  'Search language...': 'Rechercher une langue…',
   "SELVO's menus and messages. Other languages are translated automatically by Google Translate the first time, then kept on this device. Song titles, names and your playlists are never sent.":
     'Les menus et les messages de SELVO. Les autres langues sont traduites automatiquement par Google Traduction la première fois, puis gardées sur cet appareil. Les titres, les noms et tes playlists ne sont jamais envoyés.',
   'Layout & size': 'Disposition et taille',
@@ -61,9 +61,9 @@ export const settings = {
   'iOS / SF Symbols': 'iOS / SF Symbols',
   'Lucide Crisp': 'Lucide Crisp',
   'Solar Duotone': 'Solar Duotone',
-  'No-Hand cursor': 'Curseur sans main',
+  'No-Hand cursor': 'Pointeur sans main',
   'Replaces the hand and grab cursors with the normal arrow':
-    'Remplace les curseurs en forme de main par la flèche habituelle',
+    'Remplace les pointeurs en forme de main par la flèche habituelle',
   'Hide top titlebar': 'Masquer la barre de titre',
   'Hide the window titlebar and reveal it on top edge hover':
     'Elle réapparaît quand tu survoles le haut de la fenêtre',

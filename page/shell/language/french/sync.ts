@@ -14,7 +14,7 @@ export const sync = {
   'Favorites, playlists, albums and artists': 'Favoris, playlists, albums et artistes',
   'Look and settings': 'Apparence et réglages',
   'Colors, font, crossfade, trims and what you blocked':
-    'Couleurs, police, fondu enchaîné, coupes et ce que tu as bloqué',
+    'Couleurs, police, fondu enchaîné, extraits et ce que tu as bloqué',
   Listening: 'Écoutes',
   'History, statistics and the song you are playing': 'Historique, statistiques et titre en cours',
   'Sync with your account': 'Synchronisation avec ton compte',

@@ -1,0 +1,22 @@
+/** What the local server and the host answer when something breaks. No test finds these: they arrive as data. */
+export const serverErrors = {
+  'internal error': 'une erreur interne est survenue',
+  'Internal server error': 'Une erreur interne est survenue',
+  'payload too large': 'il y a trop de données',
+  'missing track information': 'les infos du titre sont incomplètes',
+  'download failed': 'le titre n’a pas pu être récupéré',
+  'File not found': 'le fichier est introuvable',
+  'ffmpeg exited with code {0}': 'ffmpeg s’est arrêté avec le code {0}',
+  'yt-dlp exited with code {0}': 'yt-dlp s’est arrêté avec le code {0}',
+  'yt-dlp timed out after {0}ms': 'yt-dlp n’a pas répondu en {0} ms',
+  'yt-dlp saved no song': 'yt-dlp n’a rien enregistré',
+  'YouTube answered {0}': 'YouTube a répondu par une erreur ({0})',
+  'Could not move files: {0}': 'Impossible de déplacer les fichiers : {0}',
+  'Could not reach Spotify: {0}': 'Impossible de joindre Spotify : {0}',
+  'Spotify token exchange failed: {0}': 'Spotify n’a pas validé la connexion : {0}',
+  'Could not remove saved Spotify login': 'Impossible d’effacer la connexion Spotify enregistrée',
+  'Download stalled: {0}': 'Le téléchargement n’avance plus : {0}',
+  'ffmpeg checksum mismatch': 'Le fichier de ffmpeg reçu est endommagé',
+  'yt-dlp checksum mismatch': 'Le fichier de yt-dlp reçu est endommagé',
+  'The latest release of yt-dlp tells no version': 'Impossible de trouver la dernière version de yt-dlp',
+};
