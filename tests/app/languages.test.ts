@@ -72,6 +72,9 @@ describe.skipIf(!inWorld)('the interface language', () => {
     await choose('german');
     expect(await labels()).toEqual(['History (de)', '1 track saved (de)', 'add to playlist (de)']);
     expect(await names()).toEqual(AS_THEY_ARE);
+    expect(await page.locator('#artist-verified-badge').getAttribute('aria-label')).toBe(
+      'Verified artist (de)',
+    );
     expect(batches.join()).not.toMatch(/Maren|Réglages|Favoris/);
 
     batches = [];

@@ -18,7 +18,7 @@ const server = vi.hoisted(() => ({ isDown: false, batches: [] as string[][], req
 vi.mock('../api', () => ({
   async api(_: string, { body }: { body?: { target: string; texts: string[] } }) {
     server.requests++;
-    if (!body) return { success: true, translations: {} };
+    if (!body) return { success: true, translations: { Kept: 'Behalten' } };
     server.batches.push(body.texts);
     await new Promise((resolve) => setTimeout(resolve, 100));
     const translations = body.texts.map((text) => (server.isDown ? null : `${text} (${body.target})`));
@@ -110,6 +110,14 @@ test('what code has written over is no longer the markup, unless the place is ma
   await pass();
   await switchTo('es');
   expect(shown('h1', 'p')).toEqual(['My diary', 'Something new (es)']);
+});
+
+test('a mark holds in the middle of names, and what the server has kept is not asked for', async () => {
+  await start('de');
+  at('main').innerHTML = '<div data-no-i18n><i data-i18n>Kept</i><u>Kept</u></div>';
+  await pass();
+  expect(shown('i', 'u')).toEqual(['Behalten', 'Kept']);
+  expect(server.batches.flat()).not.toContain('Kept');
 });
 
 test('a service that is down is left alone for a minute, then asked again', async () => {

@@ -15,7 +15,7 @@ export const playlists = {
   'Download all songs': 'Télécharger tous les titres',
   'Add all to favorites': 'Tout ajouter aux favoris',
   'Rename playlist': 'Renommer la playlist',
-  'Search in playlist...': 'Rechercher un titre…',
+  'Search in playlist...': 'Rechercher…',
   'Already in "{0}"': 'Déjà dans « {0} »',
   'Added 1 track to "{0}"': '1 titre ajouté à « {0} »',
   'Added {0} tracks to "{1}"': '{0} titres ajoutés à « {1} »',
