@@ -19,7 +19,7 @@ export const settings = {
   'Free memory in background': 'Libérer la mémoire en arrière-plan',
   'Drops cached images {0} seconds after SELVO is minimized or hidden':
     'Libère les images en cache quand SELVO est réduit ou masqué depuis {0} secondes',
-  'Visualizer frame rate': 'Images par seconde du visualiseur',
+  'Visualizer frame rate': 'Fluidité du visualiseur',
   'Caps the visualizer and progress animation. Lower uses less CPU and GPU':
     'Limite l’animation du visualiseur et de la progression. Une valeur basse ménage le processeur et la carte graphique',
   Native: 'Natif',
