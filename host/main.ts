@@ -11,6 +11,7 @@ import { endWithoutLock, giveUp } from './start/cannot-open';
 import { isCompanionRun, runCompanion } from './start/companion';
 import { startDebugOutput } from './start/debug-output';
 import { engineSwitches, parseSwitches } from './start/engine-switches';
+import { setUpFirstPage } from './start/first-page';
 import { setUpFirstRun } from './start/first-run';
 import { deliverLink, setUpLinks } from './start/links';
 import { giveWayTo } from './start/restart';
@@ -77,6 +78,7 @@ function runGUI(): void {
   setUpUniverses({ film: setUpFilm(filmDiscord), browser: setupBrowser() });
   setUpDiscord();
   setUpFirstRun();
+  setUpFirstPage();
   setUpFolders();
   setUpFileDialogs();
   setUpSystemChannels();

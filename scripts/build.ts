@@ -38,7 +38,7 @@ const pages: Record<string, Page> = {
 };
 
 export interface BuildChoice {
-  /** Smaller files without source maps, for installers. */
+  /** Without source maps, for installers. */
   release?: boolean;
   /** The public key that updates are checked with, where it isn't the one in package.json. */
   updateKey?: string;
@@ -86,7 +86,7 @@ function common({ release = false, updateKey = manifest().selvo.updateKey }: Bui
   return {
     bundle: true,
     logLevel: 'warning',
-    minify: release,
+    minify: true,
     sourcemap: release ? false : 'linked',
     define: {
       SELVO_UPDATE_KEY: JSON.stringify(updateKey),

@@ -2,10 +2,11 @@
 
 import { refuseDrops } from '../page/shell/start/drops';
 import { installProfiles } from '../page/shell/storage/profiles';
-import { startChoice } from './start-choice';
+import { startChoice, tellHostOfChoice } from './start-choice';
 import { openUniverse } from './universes';
 
 refuseDrops();
+tellHostOfChoice();
 
 // Only as the application starts: who comes back to this page wants to choose.
 const isAskedFor = new URLSearchParams(location.search).has('choose');

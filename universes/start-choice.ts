@@ -1,6 +1,6 @@
 /** The universe that opens by itself when the application starts. */
 
-import { isSetUp, UNIVERSES, type UniverseId } from './universes';
+import { isSetUp, rememberUniverse, UNIVERSES, type UniverseId } from './universes';
 
 const KEY = 'selvo_start_universe';
 const ALWAYS_ASK = 'Toujours demander';
@@ -8,6 +8,23 @@ const ALWAYS_ASK = 'Toujours demander';
 export function startChoice(): UniverseId | null {
   const stored = localStorage.getItem(KEY);
   return UNIVERSES.find(({ id }) => id === stored && isSetUp(id))?.id ?? null;
+}
+
+export function tellHostOfChoice(): void {
+  window.hostAPI?.setStartsInMusic(startChoice() === 'music');
+}
+
+/** For the music page's head. The host has skipped the chooser on what it was last told; the stored choice decides. */
+export function checkDirectStart(): void {
+  if (!new URLSearchParams(location.search).has('start')) return;
+  if (startChoice() === 'music') {
+    rememberUniverse('music');
+    // A reload is no start.
+    history.replaceState(null, '', location.pathname);
+  } else {
+    window.stop();
+    location.replace('chooser.html');
+  }
 }
 
 /** Wires the dropdown "start-choice"; it offers only universes that can open. */
@@ -29,6 +46,7 @@ export function wireStartChoice(): void {
     option.addEventListener('click', () => {
       if (id) localStorage.setItem(KEY, id);
       else localStorage.removeItem(KEY);
+      tellHostOfChoice();
       show();
       setOpen(false);
       trigger.focus();

@@ -92,6 +92,7 @@ function absolute(value: unknown): string | null {
 export interface StartupConfig {
   hwAccel?: unknown;
   appIcon?: unknown;
+  startsInMusic?: unknown;
 }
 
 const startupPath = () => join(dataDir(), 'startup.json');

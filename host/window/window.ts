@@ -8,6 +8,7 @@ import { handle } from '../bridge/handle';
 import { followWithDiscord } from '../discord/set-up';
 import { markTutorialDone } from '../folders/platform';
 import { confirmInstall } from '../install/install-guide';
+import { loadFirstPage } from '../start/first-page';
 import { isFirstRun } from '../start/first-run';
 import { handOverLink } from '../start/links';
 import { parityFolder, startParityRun } from '../start/parity-run';
@@ -28,7 +29,7 @@ import { persistWindowState, readWindowState } from './window-state';
 let machine: MachineProfile | undefined;
 let opening: Promise<void> | undefined;
 
-/** Opens the one window on the chooser, once the server and the machine have answered. */
+/** Opens the one window on its first page, once the server and the machine have answered. */
 export function openWindow(): Promise<void> {
   opening ??= createWindow().finally(() => {
     opening = undefined;
@@ -87,7 +88,8 @@ async function createWindow(): Promise<void> {
   window.webContents.on('did-stop-loading', () => void handOverLink());
   if (isSmokeRun()) startSmokeRun(window);
   if (parity) window.webContents.once('did-finish-load', () => void startParityRun(window, parity));
-  loadPage('chooser');
+  if (parity) loadPage('chooser');
+  else loadFirstPage();
 }
 
 export function setUpWindowChannels(): void {

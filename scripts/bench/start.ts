@@ -13,7 +13,7 @@ export const start: Measure[] = [
   {
     figures: [
       { label: 'Start until the music page is ready', against, aim: { atMost: 1.2 } },
-      { label: 'Memory of all processes then', against, aim: { atMost: 1.3 } },
+      { label: 'Memory of all processes then', against, aim: { atMost: 1.1 } },
     ],
     take: compareStarts,
   },

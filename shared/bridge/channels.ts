@@ -120,6 +120,7 @@ export const channels = {
   'open-logs-folder': { kind: 'message', from: 'page', args: [] },
   'get-diagnostics': { kind: 'request', from: 'page', args: [], answer: gives<string>() },
 
+  'selvo-starts-in-music': { kind: 'message', from: 'main', args: [flag] },
   'selvo-open': { kind: 'message', from: 'shell', args: [text, text, textOr('/')] },
   'selvo-film': { kind: 'message', from: 'shell', args: [text] },
   'selvo-film-signin': { kind: 'message', from: 'main', args: [text] },

@@ -51,6 +51,7 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
       download: () => send('selvo-update-download'),
       onChange: (listener: (...values: Pushes['selvo-update']) => void) => on('selvo-update', listener),
     },
+    setStartsInMusic: (chosen: boolean) => send('selvo-starts-in-music', chosen),
     selvoOpen: (where: string, code?: string, sitePage?: string) => send('selvo-open', where, code, sitePage),
     selvoFilm: (action: string) => send('selvo-film', action),
     selvoFilmSignIn: (code: string) => send('selvo-film-signin', code),
