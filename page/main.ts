@@ -65,7 +65,9 @@ import { guardStorage } from './shell/storage/storage-guard';
 import { showToast } from './shell/toasts';
 import { SelvoUpdate, showUpdates, startUpdates } from './update/set-up';
 
-// The profile layer comes first: from here on every key means the open profile's.
+// Asked for first: the answer travels while the page is put into its language.
+const serverPort = askForServerPort();
+// From here on every key means the open profile's.
 installProfiles();
 guardStorage();
 startTranslation(PLOVIK_FR_SEED);
@@ -94,7 +96,7 @@ async function start(): Promise<void> {
   runSteps([applyFont, migrateAddedAt]);
 
   // The one wait. Everything after it runs in one go, so that no feature sees a half-wired page.
-  await findServer();
+  state.serverPort = (await serverPort) ?? state.serverPort;
   findElements();
 
   runSteps([
@@ -156,11 +158,12 @@ async function start(): Promise<void> {
   void connect();
 }
 
-async function findServer(): Promise<void> {
+async function askForServerPort(): Promise<number | undefined> {
   try {
-    state.serverPort = (await window.hostAPI?.getServerPort()) ?? state.serverPort;
+    return await window.hostAPI?.getServerPort();
   } catch (error) {
     console.warn('Failed to get server port:', error);
+    return undefined;
   }
 }
 

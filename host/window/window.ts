@@ -38,15 +38,17 @@ export function openWindow(): Promise<void> {
 }
 
 async function createWindow(): Promise<void> {
-  await startServer();
-  const parity = parityFolder();
-  if (parity) markTutorialDone();
-  if (isFirstRun()) confirmInstall(SELVO_CONFIG.SERVER);
-  machine = await readMachine({
+  // Asked for first: the engine answers while the server reads its files.
+  const reading = readMachine({
     graphics: () => app.getGPUInfo('basic'),
     gpuCompositing,
     refreshRate: () => screen.getPrimaryDisplay().displayFrequency,
   });
+  await startServer();
+  const parity = parityFolder();
+  if (parity) markTutorialDone();
+  if (isFirstRun()) confirmInstall(SELVO_CONFIG.SERVER);
+  machine = await reading;
   log('INFO', `machine: ${JSON.stringify(machine)}`);
 
   const { bounds, isMaximized } = readWindowState();

@@ -1,5 +1,6 @@
 /** What the listener chose on the first-run page, applied through the page's own controls. */
 
+import { openImport } from '../../page/imports/lists/set-up';
 import { setCustomBackground } from '../../page/look/backgrounds/custom-background';
 import { byId, el } from '../../page/shell/elements';
 import { showToast } from '../../page/shell/toasts';
@@ -43,7 +44,7 @@ function applyArrived(): void {
   if (detail.toggles?.plovik_custom_bg_enabled && detail.background) {
     setCustomBackground(detail.background);
   }
-  if (detail.spotify?.url) importPlaylist(detail.spotify.url);
+  if (detail.spotify?.url) void importPlaylist(detail.spotify.url);
   showToast(Tm('Welcome to SELVO!'));
 }
 
@@ -62,8 +63,8 @@ function moveSlider(slider: HTMLInputElement | null, value: number): void {
   slider.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
-function importPlaylist(url: string): void {
-  byId('btn-open-spotify-import')?.click();
+async function importPlaylist(url: string): Promise<void> {
+  await openImport('spotify');
   const link = byId('spotify-import-url', 'input');
   const target = byId('spotify-import-target', 'select');
   if (!link || !target) return;

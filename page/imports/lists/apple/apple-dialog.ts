@@ -21,7 +21,7 @@ const APPLE: NamedSource = {
   },
 };
 
-export function setUpAppleImport(): void {
+export function wireAppleImport(): ImportDialog {
   const pane = partOf(document, '#apple-import-modal .sp-pane[data-mode="file"]');
   const files = new ExportFiles(pane, {
     parse: parseAppleExport,
@@ -39,9 +39,7 @@ export function setUpAppleImport(): void {
     imports: { link: () => importNamedLink(dialog, APPLE), file: () => importFiles(dialog, files) },
     reset: () => files.reset(),
   });
-  for (const id of ['btn-open-apple-import', 'btn-cpm-apple']) {
-    byId(id)?.addEventListener('click', () => dialog.open());
-  }
+  return dialog;
 }
 
 function describe(library: Library): string {

@@ -22,7 +22,7 @@ const WORDS = {
   yandex: ['Import from Yandex Music', 'Paste a Yandex Music playlist, album or song link'],
 } as const;
 
-type LinkPlatform = keyof typeof WORDS;
+export type LinkPlatform = keyof typeof WORDS;
 
 const YANDEX_LINK = /^https?:\/\/(?:[\w-]+\.)*music\.yandex\.[a-z]/i;
 const SOURCES = [
@@ -48,7 +48,8 @@ function unreadNote({ unread }: ImportedList<unknown>): string {
   return unread ? ` ${Tf('{0} could not be read.', [unread])}` : '';
 }
 
-export function setUpLinkImport(): void {
+/** One dialog serves several services; answers how to open it for one of them. */
+export function wireLinkImport(): (wanted: LinkPlatform) => void {
   let platform: LinkPlatform = 'youtube';
   const google = new GoogleAccount(() => dialog.render());
   const dialog: ImportDialog = new ImportDialog({
@@ -66,16 +67,14 @@ export function setUpLinkImport(): void {
       google.reset();
     },
   });
-  for (const button of document.querySelectorAll<HTMLElement>('.btn-open-link-import')) {
-    button.addEventListener('click', () => {
-      // A running import keeps its dialog, and the source that its songs are searched on.
-      if (!dialog.isRunning) {
-        platform = button.dataset.platform as LinkPlatform;
-        if (platform !== 'yandex') setPlatform(platform, false);
-      }
-      dialog.open();
-    });
-  }
+  return (wanted) => {
+    // A running import keeps its dialog, and the source that its songs are searched on.
+    if (!dialog.isRunning) {
+      platform = wanted;
+      if (platform !== 'yandex') setPlatform(platform, false);
+    }
+    dialog.open();
+  };
 }
 
 function dressFor(platform: LinkPlatform): void {

@@ -1,7 +1,6 @@
 /** "Import from Spotify": one playlist by its link, or everything from export files or the listener's login. */
 
 import { api } from '../../../shell/api';
-import { byId } from '../../../shell/elements';
 import { reportError } from '../../../shell/start/error-report';
 import { T, Tf, Tn, translateIfKnown } from '../../../shell/words';
 import { countSongs, importedOf, importLibrary, type Library } from '../batch-import';
@@ -33,7 +32,7 @@ const SPOTIFY: NamedSource = {
   },
 };
 
-export function setUpSpotifyImport(): void {
+export function wireSpotifyImport(): ImportDialog {
   const filePane = partOf(document, '#spotify-import-modal .sp-pane[data-mode="file"]');
   const loginPane = partOf(document, '#spotify-import-modal .sp-pane[data-mode="login"]');
   const files = new ExportFiles(filePane, { parse: (text) => parseSpotifyExport(JSON.parse(text)) });
@@ -55,9 +54,7 @@ export function setUpSpotifyImport(): void {
     },
     onClose: () => login.stopPolling(),
   });
-  for (const id of ['btn-open-spotify-import', 'btn-cpm-spotify']) {
-    byId(id)?.addEventListener('click', () => dialog.open());
-  }
+  return dialog;
 }
 
 async function importPlaylist(dialog: ImportDialog): Promise<Outcome> {
