@@ -111,7 +111,6 @@ async function start(): Promise<void> {
     setUpShell,
     setUpListImports,
     setUpProfiles,
-    // After all that have a drop-down: Escape closes an open one first, and not the dialog under it.
     setUpKeys,
     setUpPalette,
     setUpDesktop,

@@ -129,8 +129,8 @@ function focusSearch(): void {
 
 /** Escape closes one thing at a time, the nearest first. Answers whether there was anything. */
 function closeNearest(focused: EventTarget | null): boolean {
-  // The bell's panel closes itself on this key.
-  if (document.querySelector('.news-panel')) return false;
+  // The bell's panel and an open drop-down close themselves on this key.
+  if (document.querySelector('.news-panel, .m3-dropdown.open')) return false;
   const dialog = openDialogs().at(-1);
   if (document.querySelector('.track-context-menu')) {
     closeTrackContextMenu();
