@@ -24,6 +24,16 @@ export interface WindowOptions extends Partial<Rectangle> {
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
+/** A window that has just been placed learns its outer and its inner size at different moments. */
+const BAR_HEIGHT = `(async () => {
+  for (let frames = 0; frames < 60; frames++) {
+    await new Promise(requestAnimationFrame);
+    const [bar, borders] = [outerHeight - innerHeight, outerWidth - innerWidth];
+    if (bar >= 0 && borders >= 0 && borders <= 32) return bar;
+  }
+  return 0;
+})()`;
+
 let engine: Engine | undefined;
 let onClosed: () => void = () => {};
 
@@ -93,9 +103,7 @@ export class BrowserWindow extends EventEmitter {
     const { windowId } = await started.devtools.send('Browser.getWindowForTarget', { targetId });
     this.windowId = Number(windowId);
     await Promise.all([this.webContents.open(preferences), this.place(this.bounds)]);
-    // A window that has just been placed knows its size one frame later.
-    const bar = 'new Promise((done) => requestAnimationFrame(() => done(outerHeight - innerHeight)))';
-    this.barHeight = Number(await started.evaluateInFirstPage(bar));
+    this.barHeight = Number(await started.evaluateInFirstPage(BAR_HEIGHT));
     if (this.barHeight) await this.place(this.bounds);
   }
 

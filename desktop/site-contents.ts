@@ -4,8 +4,8 @@ import type { PausedRequest, WebRequest } from './web-request';
 
 /** The page of a partition's window: an outside site. It has no bridge. */
 export class SiteContents extends Contents {
-  /** The host's own load isn't put before the host. */
-  private isHostLoad = false;
+  /** The address of the host's own load, which isn't put before the host. */
+  private hostLoad: string | undefined;
   /** Pages that the site opened. They are being closed, and ask for nothing meanwhile. */
   private readonly popUps = new Set<unknown>();
 
@@ -41,7 +41,7 @@ export class SiteContents extends Contents {
   }
 
   async loadURL(url: string): Promise<void> {
-    this.isHostLoad = true;
+    this.hostLoad = new URL(url).href.replace(/#.*/, '');
     await this.navigate(await this.started, url);
   }
 
@@ -69,9 +69,12 @@ export class SiteContents extends Contents {
     if (this.popUps.has(frameId)) return false;
     if (redirectedRequestId) return this.mayGo('will-redirect', request.url, isMainFrame);
     if (!isMainFrame) return true;
-    const goes = this.isHostLoad || this.mayGo('will-navigate', request.url);
-    if (goes && !this.isHostLoad) this.startLoading();
-    this.isHostLoad = false;
+    if (request.url === this.hostLoad) {
+      this.hostLoad = undefined;
+      return true;
+    }
+    const goes = this.mayGo('will-navigate', request.url);
+    if (goes) this.startLoading();
     return goes;
   }
 }

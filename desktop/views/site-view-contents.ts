@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Engine } from '../engine';
 import type { Partition } from '../partition';
 import { SiteContents } from '../site-contents';
+import { followPresses } from './presses';
 import { SiteFrames } from './site-frames';
 import { SiteWindow } from './site-window';
 import type { Placement } from './web-contents-view';
@@ -51,17 +52,16 @@ export class SiteViewContents extends SiteContents {
   override async open(): Promise<void> {
     const engine = await this.started;
     const { devtools, page } = engine;
-    // The person can close this window, which no view of Electron's lets them.
-    engine.onExit(() => this.lose('killed'));
-    devtools.on(
-      'Target.targetDestroyed',
-      ({ targetId }) => targetId === page.targetId && this.lose('killed'),
-    );
+    // The page has closed itself, or the person its window.
+    engine.onExit(() => this.close());
+    devtools.on('Target.targetDestroyed', ({ targetId }) => targetId === page.targetId && this.close());
+    devtools.on('Page.javascriptDialogOpening', ({ type }) => type === 'beforeunload' && this.askToLeave());
     devtools.on('Inspector.targetCrashed', (_, from) => from === page.sessionId && this.lose('crashed'));
     this.on('dom-ready', () => void this.followTitle());
     await engine.evaluateInFirstPage('0');
     await Promise.all([
       super.open(),
+      followPresses(engine, (type) => this.emit('input-event', {}, { type })),
       this.frames.follow(engine, (frame, message) =>
         this.tell(() => this.emit('console-message', { frame, message })),
       ),
@@ -181,6 +181,13 @@ export class SiteViewContents extends SiteContents {
 
   private steer(method: string, params = {}): void {
     this.opened.then((engine) => engine.send(method, params)).catch(() => {});
+  }
+
+  /** Electron doesn't ask the person: a page that wants to stay does, unless the host objects. */
+  private askToLeave(): void {
+    let accept = this.destroyed;
+    this.emit('will-prevent-unload', { preventDefault: () => (accept = true) });
+    this.steer('Page.handleJavaScriptDialog', { accept });
   }
 
   private lose(reason: string): void {

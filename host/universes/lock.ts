@@ -3,23 +3,47 @@
 import { BlockList, isIP } from 'node:net';
 import type { WebContents } from 'electron';
 
+const PRESSES = ['mouseDown', 'rawKeyDown', 'keyDown', 'gestureTap'];
+/** A link may lead through a slow redirect. */
+const PRESS_COUNTS_MS = 5000;
+
+export interface Refusal {
+  address: string;
+  isWindow: boolean;
+  /** A person has just pressed something on the page. One press counts once. */
+  followsPress: boolean;
+}
+
 /** The main frame stays on the site and opens no window. Inner frames may be other hosts': players live there. */
 export function lockToSite(
   contents: WebContents,
   origin: string,
-  onRefused: (address: string, isWindow: boolean) => void,
+  onRefused: (refusal: Refusal) => void,
 ): void {
+  let pressedAt = 0;
+  contents.on('input-event', (_event, { type }) => {
+    if (PRESSES.includes(type)) pressedAt = Date.now();
+  });
+  // The press was spent on a page of the site.
+  contents.on('did-navigate', () => (pressedAt = 0));
+  const refuse = (address: string, isWindow: boolean) => {
+    const followsPress = Date.now() - pressedAt < PRESS_COUNTS_MS;
+    pressedAt = 0;
+    onRefused({ address, isWindow, followsPress });
+  };
   const keepOnSite = (event: { url: string; isMainFrame: boolean; preventDefault(): void }) => {
     if (!event.isMainFrame || isOnSite(event.url, origin)) return;
     event.preventDefault();
-    onRefused(event.url, false);
+    refuse(event.url, false);
   };
   contents.on('will-navigate', keepOnSite);
   contents.on('will-redirect', keepOnSite);
   contents.setWindowOpenHandler(({ url }) => {
-    onRefused(url, true);
+    refuse(url, true);
     return { action: 'deny' };
   });
+  // Electron would obey a page that asks to stay, without a word: Back, Reload and a sign-out would do nothing.
+  contents.on('will-prevent-unload', (event) => event.preventDefault());
 }
 
 export function isOnSite(address: string, origin: string): boolean {

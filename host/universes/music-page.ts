@@ -5,6 +5,7 @@ import { cleanText, httpsAddress } from '../../shared/outside-values';
 import { isProfileId } from '../../shared/profile-id';
 import { mainWindow } from '../window/main-window';
 import { isPage, whenPageIsReady } from '../window/pages';
+import { asData } from './site-talk';
 
 const COMMANDS = new Map([
   ['play', 'play'],
@@ -69,9 +70,8 @@ export async function askForProfile(): Promise<string | null> {
 /** The arguments are serialised anew and enter as data. A page without the function does nothing. */
 export function callPage(name: PageFunction, ...args: unknown[]): void {
   if (!profile) return;
-  const data = JSON.stringify(JSON.stringify(args));
   mainWindow()
-    ?.webContents.mainFrame.executeJavaScript(`void window.${name}?.(...JSON.parse(${data}))`)
+    ?.webContents.mainFrame.executeJavaScript(`void window.${name}?.(...${asData(args)})`)
     .catch(() => {});
 }
 

@@ -13,9 +13,14 @@ export function onlyOn(origin: string, script: string): string {
   return `if (location.origin === ${JSON.stringify(origin)} && window === top) {\n${script}\n}`;
 }
 
-/** A call of a function that stands alone, as text. Its arguments enter as data, never as code. */
+/** The one way for a value into a script: as data, never as code. */
+export function asData(value: unknown): string {
+  return `JSON.parse(${JSON.stringify(JSON.stringify(value))})`;
+}
+
+/** A call of a function that stands alone, as text. */
 export function callOf<Args extends unknown[]>(act: (...args: Args) => unknown, ...args: Args): string {
-  return `(${act})(...JSON.parse(${JSON.stringify(JSON.stringify(args))}))`;
+  return `(${act})(...${asData(args)})`;
 }
 
 /** The record after a line's prefix; null for a line of another kind, a long one, or one without a record. */

@@ -18,8 +18,8 @@ export interface SiteOptions extends PartitionRules {
   onLine(line: string): void;
   /** Its state or its title has changed. */
   onChange(): void;
-  /** The site wanted a page elsewhere, or a new window. It got neither. */
-  onRefused?(address: string): void;
+  /** A person followed a link to a page elsewhere, or to a new window. The view went nowhere. */
+  onLink?(address: string): void;
 }
 
 export interface SiteState {
@@ -34,7 +34,7 @@ export interface SiteState {
 export class SiteView {
   readonly profile: string;
   readonly origin: string;
-  /** Made at the first load, and again after its process was lost. */
+  /** Made at the first load, and again after its page was lost. */
   private view: WebContentsView | undefined;
   private url: string;
   private bounds: Rect = { x: 0, y: 0, width: 0, height: 0 };
@@ -85,8 +85,9 @@ export class SiteView {
   }
 
   show(): void {
+    // Asked for again while it shows, it stays under a dialog that is open.
+    if (!this.isWanted) this.isCovered = false;
     this.isWanted = true;
-    this.isCovered = false;
     this.place();
   }
 
@@ -161,19 +162,21 @@ export class SiteView {
         contextIsolation: true,
         nodeIntegration: false,
         spellcheck: false,
+        // An endless row of alerts can be ended.
+        safeDialogs: true,
       },
     });
     this.view = view;
     view.setVisible(false);
     mainWindow()?.contentView.addChildView(view);
     this.lock(view.webContents);
-    this.follow(view.webContents);
+    this.follow(view);
     return view.webContents;
   }
 
   private lock(contents: WebContents): void {
-    lockToSite(contents, this.origin, (address, isWindow) => {
-      this.options.onRefused?.(address);
+    lockToSite(contents, this.origin, ({ address, isWindow, followsPress }) => {
+      if (followsPress) this.options.onLink?.(address);
       if (this.hasDocument || this.failed || isWindow) return;
       // There is no page for it to stay on.
       this.fail('it leads elsewhere');
@@ -185,7 +188,8 @@ export class SiteView {
     });
   }
 
-  private follow(contents: WebContents): void {
+  private follow(view: WebContentsView): void {
+    const contents = view.webContents;
     const step = (act: () => void) => {
       if (contents !== this.contents) return;
       act();
@@ -208,15 +212,18 @@ export class SiteView {
       if (isOnSite(url, this.origin)) this.url = url;
       step(() => this.fail(reason));
     });
-    contents.on('render-process-gone', (_event, { reason }) =>
-      step(() => {
-        this.fail(`its process has gone (${reason})`);
-        this.close();
-      }),
-    );
+    const lose = (reason: string) => {
+      if (view !== this.view || !mainWindow()) return;
+      this.fail(reason);
+      this.close();
+      this.changed();
+    };
+    contents.on('render-process-gone', (_event, { reason }) => lose(`its process has gone (${reason})`));
+    // Electron lets any page close itself.
+    contents.on('destroyed', () => lose('its page was closed'));
     contents.on('enter-html-full-screen', () => {
       // Added again, it lies above the other views.
-      if (this.view) mainWindow()?.contentView.addChildView(this.view);
+      if (view === this.view) mainWindow()?.contentView.addChildView(view);
       fillWindow(true);
     });
     contents.on('leave-html-full-screen', () => fillWindow(false));

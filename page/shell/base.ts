@@ -1,6 +1,8 @@
 /** Small helpers that every page feature uses. */
 
-export { isRecord } from '../../shared/outside-values';
+import { isRecord } from '../../shared/outside-values';
+
+export { isRecord };
 
 /** The stored JSON, or the fallback where nothing readable is stored. */
 export function safeJson<T>(key: string, fallback: T): unknown | T {
@@ -10,6 +12,12 @@ export function safeJson<T>(key: string, fallback: T): unknown | T {
   } catch {
     return fallback;
   }
+}
+
+/** The stored record; an empty one in place of anything else. */
+export function safeRecord(key: string): Record<string, unknown> {
+  const value = safeJson(key, null);
+  return isRecord(value) ? value : {};
 }
 
 /** The stored list, its entries as they are. Lists of songs are read with `readSongs`, which cleans them. */

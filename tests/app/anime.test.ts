@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { view } from '../../shared/anime/record';
@@ -14,7 +15,7 @@ import {
 import { MAKER_URL } from '../world/services/maker/known';
 import { launchWithServer, newAccount, startSignedIn } from './accounts';
 import type { Application } from './application';
-import { placeOf, sitePage } from './sites';
+import { downloaded, partitionFolder, placeOf, sitePage } from './sites';
 import { openSongs, showAsFavorites } from './songs';
 
 /** Titles added between two snapshots have one date, and stand in the order of their addresses. */
@@ -110,6 +111,8 @@ describe.runIf(inWorld)('the anime universe', () => {
     expect(await world.asked(CASINO_HOST)).toEqual([]);
     await bar('Back').click();
     await site.waitForURL(`${ANIME_URL}/`);
+    expect(await world.asked(`${ANIME_HOST}/episode.zip`)).not.toEqual([]);
+    expect(downloaded(app)).toEqual([]);
   });
 
   test('the account holds the list, and gives it back when the site has lost it', async () => {
@@ -201,5 +204,16 @@ describe.runIf(inWorld)('the anime universe', () => {
     expect(await listOnSite()).toEqual([]);
     await startSignedIn(page, user);
     await expect.poll(listOnSite).toEqual(FOUR);
+  });
+
+  test('a page that is closed can be had again, and a deleted profile leaves nothing', async () => {
+    await site.close();
+    await page.getByRole('button', { name: 'Réessayer' }).click();
+    site = await sitePage(app, 'anime', 'guest123');
+
+    expect(existsSync(partitionFolder(app, 'anime'))).toBe(true);
+    await page.evaluate(() => window.hostAPI?.forgetSites('default'));
+    expect(existsSync(partitionFolder(app, 'anime'))).toBe(false);
+    expect(await listOnSite()).toEqual(FOUR);
   });
 });

@@ -1,6 +1,6 @@
 /** Reaches the pages of the film and anime sites, each of which has a browser of its own. */
 
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
 import { expect, vi } from 'vitest';
@@ -28,6 +28,14 @@ export async function sitePage(app: Application, site: SiteName, profile = 'defa
   const [page] = browser.contexts().flatMap((context) => context.pages());
   if (!page) throw new Error(`The ${site} site has no page.`);
   return page;
+}
+
+/** The files, whole or begun, that a site's browser has saved. Without a desktop it saves them in the home itself. */
+export function downloaded(app: Application): string[] {
+  return readdirSync(app.home, { withFileTypes: true }).flatMap((entry) => {
+    if (entry.name === 'Downloads') return readdirSync(join(app.home, entry.name));
+    return entry.isFile() && !entry.name.startsWith('.selvo') ? [entry.name] : [];
+  });
 }
 
 /** Where a site lies on the screen; null while it is hidden. */

@@ -1,10 +1,12 @@
 /** What the film website is told of the open profile. */
 
+import { isOptedOut } from '../../page/accounts/audience/queue';
 import { DEFAULT_ACCENT, type MusicLook, musicLook } from '../../page/look/colours/music-look';
+import { safeRecord } from '../../page/shell/base';
 import { vipLook } from '../../page/shell/rights';
 import { PlovikProfiles } from '../../page/shell/storage/profiles';
 import type { FilmPrefs } from '../../shared/film';
-import { readFilmSettings, storedRecord } from './stored-settings';
+import { readFilmSettings } from './stored-settings';
 
 export interface FilmHash {
   look: MusicLook;
@@ -14,11 +16,11 @@ export interface FilmHash {
 }
 
 export function filmHash(): FilmHash {
-  const { state: invite } = storedRecord('selvo_discord_invite');
+  const { state: invite } = safeRecord('selvo_discord_invite');
   const prefs = {
     ...readFilmSettings(),
     // Only ever an opt-out: one that was made on the website isn't lifted from here.
-    ...(localStorage.getItem('selvo-audience-off') === '1' && { ao: true }),
+    ...(isOptedOut() && { ao: true }),
     ...((invite === 'never' || invite === 'joined') && { invite }),
     profiles: PlovikProfiles.list(),
   };

@@ -1,11 +1,12 @@
-import { isRecord, safeJson } from '../../page/shell/base';
+import { safeRecord } from '../../page/shell/base';
 import { FILM_SETTINGS, type FilmPrefs } from '../../shared/film';
 
-const KEY = 'selvo_film_prefs';
+/** Backups take the keys that begin like this. */
+const KEY = 'plovik_film_prefs';
 
 /** Only those that somebody chose: the others are left to the website. */
 export function readFilmSettings(): FilmPrefs {
-  return settingsIn(storedRecord(KEY));
+  return settingsIn(safeRecord(KEY));
 }
 
 export function changeFilmSettings(changes: FilmPrefs): void {
@@ -17,9 +18,4 @@ function settingsIn(prefs: FilmPrefs): FilmPrefs {
     choices ? choices.some(([value]) => value === prefs[key]) : typeof prefs[key] === 'boolean',
   );
   return Object.fromEntries(known.map(({ key }) => [key, prefs[key]]));
-}
-
-export function storedRecord(key: string): Record<string, unknown> {
-  const value = safeJson(key, null);
-  return isRecord(value) ? value : {};
 }

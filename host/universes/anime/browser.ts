@@ -10,7 +10,7 @@ import { dataDir } from '../../folders/platform';
 import { mainWindow, push } from '../../window/main-window';
 import { appRoot } from '../../window/pages';
 import { callPage } from '../music-page';
-import { readLine } from '../site-talk';
+import { asData, readLine } from '../site-talk';
 import { SiteView } from '../site-view';
 import type { SiteUniverse, Visit } from '../universes';
 import { AdFilter } from './ad-filter';
@@ -139,7 +139,6 @@ class AnimeBrowser implements SiteUniverse {
   private runScript(): void {
     if (!this.site || !this.given) return;
     this.script ??= readFileSync(join(appRoot, 'build', 'pages', 'anime-site.js'), 'utf8');
-    const data = JSON.stringify(JSON.stringify(this.given));
-    void this.site.run(`((given) => {\n${this.script}\n})(JSON.parse(${data}))`);
+    void this.site.run(`((given) => {\n${this.script}\n})(${asData(this.given)})`);
   }
 }

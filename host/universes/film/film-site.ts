@@ -10,8 +10,6 @@ import { backToMusic, showUniverse } from '../universes';
 import { offerHost } from './in-site';
 import { pageAt } from './pages';
 
-/** No person follows links faster; a page that does can't flood the system's browser. */
-const OUTSIDE_EVERY_MS = 1000;
 const LONGEST_QUERY = 200;
 
 interface Owner {
@@ -26,7 +24,6 @@ export class FilmSite {
   readonly view: SiteView;
   isVideoPlaying = false;
   private readonly prefix = `selvo-film:${randomBytes(12).toString('hex')}:`;
-  private lastOutside = 0;
 
   constructor(
     profile: string,
@@ -43,7 +40,7 @@ export class FilmSite {
       },
       onLine: (line) => this.hear(line),
       onChange: owner.onChange,
-      onRefused: (address) => this.followLink(address),
+      onLink: (address) => this.followLink(address),
     });
   }
 
@@ -79,8 +76,6 @@ export class FilmSite {
       return;
     }
     const outside = httpsAddress(address);
-    if (!outside || Date.now() - this.lastOutside < OUTSIDE_EVERY_MS) return;
-    this.lastOutside = Date.now();
-    void shell.openExternal(outside);
+    if (outside) void shell.openExternal(outside);
   }
 }

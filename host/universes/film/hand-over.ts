@@ -24,7 +24,7 @@ const LITE_STYLE = `*, ::before, ::after {
 }`;
 
 export class HandOver {
-  private look: (LooseRecord & { at: number }) | undefined;
+  private look: LooseRecord | undefined;
   private prefs: FilmPrefs | null = null;
   private tier = 'auto';
   private isAudienceOff = false;
@@ -34,7 +34,7 @@ export class HandOver {
 
   listen(): void {
     handle('selvo-film-look', (look) => {
-      if (look) this.look = { ...look, at: Date.now() };
+      if (look) this.look = look;
       this.give();
     });
     handle('selvo-film-prefs', (prefs) => {

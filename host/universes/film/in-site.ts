@@ -38,15 +38,14 @@ export function offerHost(prefix: string): void {
   tellVideo();
 }
 
-/** A look that was chosen on the website later than ours stays. */
-export function injectLook(look: LooseRecord & { at: number }): void {
-  try {
-    if (JSON.parse(localStorage.getItem('selvo:look') ?? '{}').at >= look.at) return;
-  } catch {
-    // What can't be read is replaced.
-  }
-  localStorage.setItem('selvo:look', JSON.stringify(look));
-  window.selvoSetLook?.(look);
+/** Ours is newer only when it has changed since the last time: a look chosen on the website meanwhile stays. */
+export function injectLook(look: LooseRecord): void {
+  const text = JSON.stringify(look);
+  if (localStorage.getItem('selvo:app-look') === text && localStorage.getItem('selvo:look')) return;
+  const dated = { ...look, at: Date.now() };
+  localStorage.setItem('selvo:look', JSON.stringify(dated));
+  localStorage.setItem('selvo:app-look', text);
+  window.selvoSetLook?.(dated);
 }
 
 /** Only what is new since the last time, or each page would undo what was set on the website itself. */

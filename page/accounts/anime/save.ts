@@ -4,7 +4,7 @@ import { fromSite } from '../../../shared/anime/clean';
 import { shortId } from '../../../shared/anime/lines';
 import { merge, parse, record, same, view } from '../../../shared/anime/record';
 import type { AnimeRecord, AnimeSiteSnapshot, AnimeWriteBack } from '../../../shared/anime/types';
-import { isRecord, safeJson } from '../../shell/base';
+import { isRecord, safeRecord } from '../../shell/base';
 import { emit, on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { accountCall, signedInAccount } from '../account/client';
@@ -112,8 +112,7 @@ export class AnimeSave {
 }
 
 function readState(): AnimeSaveState {
-  const value = safeJson(SAVE_KEY, null);
-  const stored = isRecord(value) ? value : {};
+  const stored = safeRecord(SAVE_KEY);
   return {
     doc: parse(stored.doc, Date.now()),
     base: isRecord(stored.base) ? fromSite(stored.base) : null,

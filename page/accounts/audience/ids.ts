@@ -1,6 +1,6 @@
 /** The random ids that tell one installation, and one visit, from another. They say nothing about the person. */
 
-import { isRecord, safeJson } from '../../shell/base';
+import { safeRecord } from '../../shell/base';
 
 const INSTALL_KEY = 'selvo-audience-id';
 const SESSION_KEY = 'selvo-audience-session';
@@ -14,7 +14,7 @@ export function randomHex(bytes = 16): string {
 
 /** A new one every 13 months. */
 export function installId(): string {
-  const { id, at } = stored(INSTALL_KEY);
+  const { id, at } = safeRecord(INSTALL_KEY);
   if (isId(id) && isWithin(at, INSTALL_LIFE_MS)) return id;
   const made = { id: randomHex(), at: Date.now() };
   keep(INSTALL_KEY, made);
@@ -23,7 +23,7 @@ export function installId(): string {
 
 /** Asking for it keeps the session alive. */
 export function sessionId(): string {
-  const { id, sid: before = id, last } = stored(SESSION_KEY);
+  const { id, sid: before = id, last } = safeRecord(SESSION_KEY);
   const sid = isId(before) && isWithin(last, SESSION_IDLE_MS) ? before : randomHex();
   keep(SESSION_KEY, { sid, last: Date.now() });
   return sid;
@@ -35,11 +35,6 @@ export function keep(key: string, value: object): void {
   } catch {
     // Nothing of the measure ever reaches the listener.
   }
-}
-
-function stored(key: string): Record<string, unknown> {
-  const value = safeJson(key, null);
-  return isRecord(value) ? value : {};
 }
 
 function isId(value: unknown): value is string {

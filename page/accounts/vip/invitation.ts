@@ -1,7 +1,7 @@
-/** A discreet invitation to the community's Discord: never while music plays, and its answer is remembered. */
+/** A discreet invitation to the community's Discord: never over music, a film or an anime, and its answer is remembered. */
 
 import { SELVO_CONFIG } from '../../../shared/config';
-import { isRecord, safeJson } from '../../shell/base';
+import { safeRecord } from '../../shell/base';
 import { openDialogs } from '../../shell/dialogs';
 import { pillButton } from '../../shell/settings/rows';
 import { state } from '../../shell/state';
@@ -16,7 +16,7 @@ const NEXT_TRY_MS = 60_000;
 const MAX_TRIES = 20;
 
 export function scheduleInvitation(): void {
-  const record = readRecord();
+  const record = safeRecord(KEY);
   const today = new Date().toDateString();
   if (record.lastDay !== today) changeRecord({ days: (Number(record.days) || 0) + 1, lastDay: today });
   if (isDue()) setTimeout(() => tryToInvite(1), FIRST_TRY_MS);
@@ -34,7 +34,7 @@ export function communityLink(text: string, className: string): HTMLElement {
 }
 
 function isDue(): boolean {
-  const { state: answered, at } = readRecord();
+  const { state: answered, at } = safeRecord(KEY);
   if (answered === 'never' || answered === 'joined') return false;
   return !(answered === 'later' && Date.now() - Number(at) < LATER_MS);
 }
@@ -48,6 +48,8 @@ function tryToInvite(tries: number): void {
 }
 
 function hasOtherLayer(): boolean {
+  // Another universe has the window.
+  if (document.querySelector('.film-on, .sb-on, .settings-only')) return true;
   return [...document.querySelectorAll('[role="dialog"]')].some((layer) =>
     layer.checkVisibility({ visibilityProperty: true }),
   );
@@ -76,11 +78,6 @@ function answer(given: 'later' | 'never' | 'joined'): void {
   changeRecord({ state: given, at: Date.now() });
 }
 
-function readRecord(): Record<string, unknown> {
-  const stored = safeJson(KEY, null);
-  return isRecord(stored) ? stored : {};
-}
-
 function changeRecord(change: object): void {
-  localStorage.setItem(KEY, JSON.stringify({ ...readRecord(), ...change }));
+  localStorage.setItem(KEY, JSON.stringify({ ...safeRecord(KEY), ...change }));
 }

@@ -126,6 +126,14 @@ describe('the invitation', () => {
     expect(isOfferedAfter(DAY)).toBe(isOffered);
   });
 
+  test.each(['film-on', 'sb-on', 'settings-only'])('waits while the page is "%s"', (universe) => {
+    document.body.classList.add(universe);
+    scheduleInvitation();
+    expect(isOfferedAfter(MINUTE)).toBe(false);
+    document.body.classList.remove(universe);
+    expect(isOfferedAfter(MINUTE)).toBe(true);
+  });
+
   test.each<[string, (dialog: HTMLElement) => void, string | undefined]>([
     ['Escape', closeModal, 'later'],
     ['its first button', (dialog) => dialog.querySelector('button')?.click(), 'never'],
