@@ -10,6 +10,12 @@ const docOf = (watchlist: object) => parse({ l: { watchlist } }, NOW);
 const titles = (items: { title: string }[]) => items.map(({ title }) => title).join('');
 
 describe('cleaning', () => {
+  test('of too many positions the latest stay', () => {
+    const positions = Array.from({ length: 301 }, (_, n) => [`position_${n}`, [n, { time: 5 }]]);
+    const { q } = parse({ q: Object.fromEntries(positions) }, NOW);
+    expect([Object.keys(q).length, q.position_0]).toEqual([300, undefined]);
+  });
+
   test('a snapshot keeps the first of each title, in the fields that merges compare', () => {
     const { watchlist } = fromSite({
       watchlist: [
