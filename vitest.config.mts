@@ -3,18 +3,28 @@ import { defineConfig } from 'vitest/config';
 /** Their stand-in programs are shell scripts, which Windows can't run. */
 const needShell = ['**/cache-download.test.ts', '**/stream-lookup.test.ts', '**/ytdlp.test.ts'];
 
+/** Their code leaves the process alone, so that a context of its own keeps a file apart, at a third of the cost. */
+const forPages = ['page/**/*.test.ts', 'shared/**/*.test.ts', 'universes/**/*.test.ts'];
+
 export default defineConfig({
   test: {
     // A busy machine is no fault of the code.
     testTimeout: 30_000,
-    include: ['**/*.test.ts'],
-    setupFiles: ['tests/page-timers.ts'],
-    exclude: [
-      'node_modules/**',
-      'build/**',
-      '.cache/**',
-      'tests/**',
-      ...(process.platform === 'win32' ? needShell : []),
+    setupFiles: ['tests/page-surroundings.ts'],
+    projects: [
+      { extends: true, test: { name: 'pages', include: forPages, pool: 'vmForks' } },
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          include: ['**/*.test.ts'],
+          exclude: [
+            ...['node_modules/**', 'build/**', '.cache/**', 'tests/**'],
+            ...forPages,
+            ...(process.platform === 'win32' ? needShell : []),
+          ],
+        },
+      },
     ],
   },
 });

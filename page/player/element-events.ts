@@ -145,6 +145,8 @@ function showPausedTime(position: number, duration: number): void {
   lastTimeupdateSec = second;
   if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(position);
   if (el.timeDuration) el.timeDuration.textContent = formatDuration(duration);
+  // The song moves on while a pause fades out, and the karaoke view has a time of its own.
+  wakeRenderLoop();
 }
 
 /** A newly loaded source can come back at normal speed. */

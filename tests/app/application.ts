@@ -1,10 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
 import { launched } from './launched';
 
@@ -49,7 +49,10 @@ export class Application {
     const { home, args = [], env = {}, program = ['build/desktop/run.js'] } = options;
     const folder = home ?? (await mkdtemp(join(tmpdir(), 'selvo-')));
     const port = await freePort();
-    const flags = [process.env.PLOVIK_FLAGS, `remote-debugging-port=${port}`].filter(Boolean).join(';');
+    const switches = [process.env.PLOVIK_FLAGS, `remote-debugging-port=${port}`];
+    // The bench opens applications too, and has to see them at their usual pace.
+    if (process.env.VITEST) switches.push(await saveBattery(folder));
+    const flags = switches.filter(Boolean).join(';');
     const child = spawn(process.execPath, [...program, ...args], {
       env: { ...process.env, ...homeEnvironment(folder), PLOVIK_FLAGS: flags, ...env },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
@@ -140,12 +143,11 @@ export class Application {
   /** The same for whoever watches the page's first moments and uses no mouse: nothing lays it out anew. */
   async enterMusic(): Promise<Page> {
     const { page } = this;
-    await page.locator('#universe-music').click();
-    await page.waitForURL(/(index|welcome)\.html/);
-    if (page.url().includes('welcome.html')) {
-      await page.getByRole('button', { name: 'Passer' }).click();
-      await page.waitForURL(/index\.html/);
-    }
+    // What skipping the first run leaves behind; the tests of that page go there by themselves.
+    await writeFile(join(this.home, '.selvotutorial'), '1');
+    await page.waitForURL(/chooser\.html/);
+    await page.evaluate(() => document.getElementById('universe-music')?.click());
+    await page.waitForURL(/index\.html/);
     await page.waitForFunction(() => 'PlovikCore' in window);
     return page;
   }
@@ -198,6 +200,20 @@ export function homeEnvironment(home: string): Record<string, string> {
     XDG_STATE_HOME: join(home, 'state'),
     PLOVIK_DATA_DIR: join(home, 'selvo'),
   };
+}
+
+/**
+ * Painting without a graphics processor is the dearest thing in a test. A browser that saves its battery paints
+ * thirty frames a second instead of sixty. Answers the switch that makes it believe in a battery.
+ */
+async function saveBattery(home: string): Promise<string> {
+  const file = join(home, 'config', 'SELVO', 'engine', 'Local State');
+  if (!existsSync(file)) {
+    const always = { performance_tuning: { battery_saver_mode: { state: 3 } } };
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(file, JSON.stringify(always));
+  }
+  return 'force-device-has-battery';
 }
 
 async function preferEnglish(page: Page): Promise<void> {

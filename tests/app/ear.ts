@@ -31,21 +31,20 @@ export class Ear {
 
   /** How loud the last moments were, in decibels, oldest first. The last 0.7 s are remembered. */
   levels(seconds = 0.7, step = 0.02): Promise<number[]> {
-    return this.page.evaluate(
-      ([seconds, step]) => {
-        const { ear } = window;
-        if (ear?.context.state !== 'running') return [Number.NEGATIVE_INFINITY];
-        const samples = new Float32Array(ear.fftSize);
-        ear.getFloatTimeDomainData(samples);
-        const length = Math.round(step * ear.context.sampleRate);
-        return Array.from({ length: Math.round(seconds / step) }, (_, i) => {
-          const end = samples.length - i * length;
-          const power = samples.subarray(end - length, end).reduce((sum, x) => sum + x * x, 0) / length;
-          return 10 * Math.log10(power);
-        }).reverse();
-      },
-      [seconds, step] as const,
-    );
+    return this.page.evaluate(levelsHeard, { seconds, step, silentSteps: 0 });
+  }
+
+  /**
+   * The same for the moments in which `act` ends the sound. The page itself waits for the silence: on a busy
+   * machine they are forgotten before a question from here arrives.
+   */
+  async levelsAsItEnds(act: () => Promise<void>, seconds = 0.7, step = 0.02): Promise<number[]> {
+    const silentSteps = Math.round(0.1 / step);
+    const [levels] = await Promise.all([
+      this.page.evaluate(levelsHeard, { seconds, step, silentSteps }),
+      act(),
+    ]);
+    return levels;
   }
 
   /** The tone of the last half second; 0 for silence. */
@@ -85,5 +84,27 @@ export class Ear {
       await listening;
       return levels;
     };
+  }
+}
+
+/** Runs in the page, until so many of the last steps were silent. */
+async function levelsHeard({
+  seconds,
+  step,
+  silentSteps,
+}: Record<'seconds' | 'step' | 'silentSteps', number>) {
+  for (;;) {
+    const { ear } = window;
+    if (ear?.context.state !== 'running') return [Number.NEGATIVE_INFINITY];
+    const samples = new Float32Array(ear.fftSize);
+    ear.getFloatTimeDomainData(samples);
+    const length = Math.round(step * ear.context.sampleRate);
+    const newestFirst = Array.from({ length: Math.round(seconds / step) }, (_, i) => {
+      const end = samples.length - i * length;
+      const power = samples.subarray(end - length, end).reduce((sum, x) => sum + x * x, 0) / length;
+      return 10 * Math.log10(power);
+    });
+    if (newestFirst.slice(0, silentSteps).every((level) => level < -90)) return newestFirst.reverse();
+    await new Promise((resolve) => setTimeout(resolve, 20));
   }
 }

@@ -41,9 +41,8 @@ describe.skipIf(!inWorld)('the sound', () => {
     );
 
   test('a pause fades out before it stops, and a muted song stays silent when it goes on', async () => {
-    await press('btn-play-pause');
+    const levels = await ear.levelsAsItEnds(() => press('btn-play-pause'));
     await ear.until(false);
-    const levels = await ear.levels();
     const silence = levels.findIndex((level) => level < -90);
     expect(levels[silence - 1]).toBeLessThan(-45);
     expect(Math.max(...levels)).toBeLessThan(LOUDEST);
@@ -58,9 +57,8 @@ describe.skipIf(!inWorld)('the sound', () => {
   });
 
   test('mute never clicks: the sound takes a moment to go, each time', async () => {
-    await press('btn-volume-mute');
+    const levels = await ear.levelsAsItEnds(() => press('btn-volume-mute'), 0.6, 0.005);
     await ear.until(false);
-    const levels = await ear.levels(0.6, 0.005);
     const last = levels.findLastIndex((level) => level > -90);
     const loudest = Math.max(...levels);
     expect(levels[last - 3]).toBeGreaterThan(loudest - 14);

@@ -1,8 +1,13 @@
-/** Set up before every file of quick tests: as in a browser, a page's timers end with the page. */
+/** Set up before every file of quick tests: what a browser gives a page, and happy-dom doesn't. */
 
+import { CompressionStream, DecompressionStream } from 'node:stream/web';
+import { MessageChannel } from 'node:worker_threads';
 import { afterAll } from 'vitest';
 
 if ('document' in globalThis) {
+  Object.assign(globalThis, { CompressionStream, DecompressionStream, MessageChannel });
+
+  // A page's timers end with the page.
   const [start, stop] = [setTimeout, clearTimeout];
   const started: NodeJS.Timeout[] = [];
   Object.assign(globalThis, {

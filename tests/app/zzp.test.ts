@@ -1,0 +1,309 @@
+import { get } from 'node:http';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { AppState } from '../../shared/api';
+import type { Track } from '../../shared/track';
+import { catalogue, type Upload } from '../world/catalogue';
+import { inWorld, world } from '../world/control';
+import { Application } from './application';
+import { Ear } from './ear';
+
+declare global {
+  interface Window {
+    /** What the system's media controls would call. */
+    mediaKeys?: Partial<Record<MediaSessionAction, MediaSessionActionHandler | null>>;
+  }
+}
+
+/** Where the address of a song's sound is asked for, and where the sound lies. */
+const LOOKUP = 'www.youtube.com/youtubei/v1/player';
+const MEDIA = 'googlevideo.com';
+const RADIO_SOURCES = ['music.youtube.com/youtubei/v1/next', 'api.deezer.com', 'ws.audioscrobbler.com'];
+/**
+ * Else the player would have the whole song before the connection breaks. No less: a seek begins to read some
+ * seconds early, and an engine that has come to the end of a silent connection asks for no other place.
+ */
+const UNDER_A_MINUTE = { stallAt: 1_000_000 };
+
+const { videos } = catalogue();
+const songs = videos.filter(({ kind, access }) => kind === 'song' && access === 'open');
+/** With tones that nobody mixes up. */
+const [a, b, c, d] = songs.filter((_, index) => index % 25 === 0) as [Upload, Upload, Upload, Upload];
+/** One that no other test plays or prepares: the server would have a copy. */
+const long = songs.findLast(({ seconds }) => seconds > 330) as Upload;
+const nobodys = { id: 'zzzzzzzzzzz', title: 'Qwx Vfgh', by: { name: 'Nobody Zz' }, seconds: 200 };
+
+describe.skipIf(!inWorld)('the player', () => {
+  let app: Application;
+  let page: Page;
+  let ear: Ear;
+
+  async function open(home?: string): Promise<void> {
+    app = await Application.launch(home === undefined ? {} : { home });
+    ear = await Ear.of(app);
+    await app.page.addInitScript(() => {
+      const { mediaSession } = navigator;
+      const set = mediaSession.setActionHandler.bind(mediaSession);
+      window.mediaKeys = {};
+      mediaSession.setActionHandler = (action, handler) => {
+        Object.assign(window.mediaKeys ?? {}, { [action]: handler });
+        set(action, handler);
+      };
+    });
+    page = await app.openMusic();
+  }
+  beforeAll(() => open());
+  afterAll(() => app?.close());
+  beforeEach(async () => {
+    await world.reset();
+    // Else a radio would lengthen these short lists, and its songs would meet the troubles meant for others.
+    for (const source of RADIO_SOURCES) await world.trouble(source, { refused: true });
+    await world.trouble('yt-dlp', { refused: true, about: 'list=RD' });
+  });
+
+  const press = (id: string) => page.locator(`#${id}`).click();
+  const title = () => page.locator('#playbar-title').innerText();
+  const playToEnd = () => page.locator('#scrubber-track').press('End');
+  /** Later into a song the button goes back to its beginning. */
+  const playPrevious = async () => {
+    await page.locator('#scrubber-track').press('Home');
+    await press('btn-prev');
+  };
+  const playUntil = (seconds: number) =>
+    page.waitForFunction((from) => Number(window.PlovikCore?.audio.currentTime) > from, seconds);
+
+  const hear = ({ pitch: wanted }: Pick<Upload, 'pitch'>) =>
+    expect.poll(() => ear.pitch(), { timeout: 20_000 }).toBe(wanted);
+  const hearNothing = () => hear({ pitch: 0 });
+
+  /** Makes the songs the favourites and clicks the first. */
+  async function playList(...songs: (typeof nobodys)[]): Promise<void> {
+    const favorites = songs.map(
+      ({ id, title, by, seconds }, index): Track => ({
+        id,
+        title,
+        artist: by.name,
+        duration: seconds,
+        thumbnail: '',
+        url: `https://www.youtube.com/watch?v=${id}`,
+        platform: 'youtube',
+        addedAt: 1e12 - index,
+      }),
+    );
+    await page.evaluate((list) => {
+      localStorage.setItem('varnoli_favorites', JSON.stringify(list));
+      window.PlovikCore?.reloadFromStorage(['varnoli_favorites']);
+    }, favorites);
+    await press('nav-favorites');
+    await page.locator('#favorites-tracks-list .track-row', { hasText: songs[0]?.title }).click();
+  }
+
+  async function videoIn(row: Locator): Promise<Upload> {
+    const title = await row.locator('.track-title').innerText();
+    return videos.find((video) => video.title === title) as Upload;
+  }
+
+  test('a found song sounds after a click, and the player shows it', async () => {
+    await page.locator('#search-input').fill('Maren Oriel');
+    await page.locator('#search-input').press('Enter');
+    const row = page.locator('#search-tracks-list .track-row').nth(2);
+    await row.click();
+    const video = await videoIn(row);
+    await hear(video);
+    expect(await title()).toBe(video.title);
+    await page.waitForFunction(() => document.querySelector('#time-current')?.textContent !== '0:00');
+    await page.waitForFunction(() => {
+      const cover = document.querySelector<HTMLImageElement>('#playbar-artwork');
+      const colour = document.querySelector<HTMLElement>('#playbar')?.style.getPropertyValue('--np-c1');
+      return cover?.checkVisibility() && cover.naturalWidth > 0 && colour;
+    });
+  });
+
+  test('of two songs clicked while the first is looked up, only the second is ever heard', async () => {
+    const rows = page.locator('#search-tracks-list .track-row');
+    // Not the next ones, whose sound is looked up ahead.
+    const [first, second] = [rows.nth(7), rows.nth(9)];
+    const { id } = await videoIn(first);
+    await world.trouble(LOOKUP, { delay: 1500, about: id });
+    const isAnswered = async () =>
+      (await world.asked(LOOKUP)).some(({ body, end }) => end && body.includes(id));
+    await first.click();
+    await world.untilAsked(LOOKUP);
+    await second.click();
+    const { pitch: wanted } = await videoIn(second);
+    await hear({ pitch: wanted });
+    const heard = new Set<number>();
+    while (!(await isAnswered())) heard.add(await ear.pitch());
+    await playUntil(2.5);
+    heard.add(await ear.pitch());
+    expect([...heard]).toEqual([wanted]);
+  });
+
+  test('a list plays on by itself and with Next, Previous and repeat', async () => {
+    await playList(a, b, c, d);
+    await hear(a);
+    await playToEnd();
+    await hear(b);
+    await press('btn-next');
+    await hear(c);
+    await playPrevious();
+    await hear(b);
+
+    await press('btn-repeat');
+    await press('btn-next');
+    await press('btn-next');
+    await hear(d);
+    await playToEnd();
+    await hear(a);
+    await press('btn-repeat');
+    await playToEnd();
+    await page.waitForFunction(() => Number(window.PlovikCore?.audio.currentTime) < 10);
+    await hear(a);
+    await press('btn-repeat');
+  });
+
+  test('shuffle plays every song once, and Previous goes back the way it came', async () => {
+    await playList(a, b, c, d);
+    await press('btn-shuffle');
+    const heard = [await title()];
+    while (heard.length < 4) {
+      await press('btn-next');
+      heard.push(await title());
+    }
+    expect(new Set(heard).size).toBe(4);
+    for (const before of heard.slice(0, -1).reverse()) {
+      await playPrevious();
+      expect(await title()).toBe(before);
+    }
+    await press('btn-shuffle');
+  });
+
+  test('a song that nobody can play is skipped with a word', async () => {
+    await playList(a, nobodys, b);
+    await hear(a);
+    await press('btn-next');
+    await page.getByText(`Couldn't play "${nobodys.title}", playing the next one`).waitFor();
+    await hear(b);
+  });
+
+  test('a song cut off in the middle goes on where it stopped, unless it was paused meanwhile', async () => {
+    const t0 = Date.now();
+    const L = (x: string) => process.stdout.write(`@ ${((Date.now() - t0) / 1000).toFixed(1)} ${x}\n`);
+    page.on('console', (m) => L(m.text().slice(0, 120)));
+    page.on(
+      'request',
+      (r) =>
+        /videoplay|stream|proxy/.test(r.url()) && L('REQ ' + r.url().slice(0, 45) + ' ' + r.headers().range),
+    );
+    await page.evaluate(() => {
+      const a = window.PlovikCore!.audio;
+      for (const e of [
+        'error',
+        'waiting',
+        'stalled',
+        'playing',
+        'emptied',
+        'seeked',
+        'loadedmetadata',
+        'pause',
+      ])
+        a.addEventListener(e, () =>
+          console.log(e, a.currentTime, a.readyState, window.PlovikCore!.state.trackLoading),
+        );
+    });
+    const cutOffAt = async (seconds: number) => {
+      L('CUT');
+      await world.trouble(MEDIA, { refused: true });
+      await world.trouble(MEDIA, { cutAt: 150_000, times: 1, about: long.id });
+      await page.evaluate((position) => window.PlovikCore?.seek(position), seconds);
+      await page.waitForFunction(() => window.PlovikCore?.state.trackLoading);
+    };
+    await world.trouble('yt-dlp', { refused: true });
+    await world.trouble(MEDIA, UNDER_A_MINUTE);
+    await playList(long);
+    await hear(long);
+
+    await cutOffAt(100);
+    L('off');
+    await world.network(false);
+    await page.waitForFunction(() => !navigator.onLine);
+    await world.calm(MEDIA);
+    await world.trouble(MEDIA, UNDER_A_MINUTE);
+    L('on');
+    await world.network(true);
+    await page.waitForFunction(() => !window.PlovikCore?.state.trackLoading);
+    await playUntil(100);
+    await hear(long);
+
+    await world.trouble(LOOKUP, { delay: 2000 });
+    await cutOffAt(200);
+    L('loading');
+    await press('btn-play-pause');
+    await world.calm(MEDIA);
+    await page.waitForFunction(() => window.PlovikCore?.audio.readyState);
+    await hearNothing();
+    expect(await page.locator('#play-icon').isVisible()).toBe(true);
+    await press('btn-play-pause');
+    await playUntil(200);
+    await hear(long);
+  });
+
+  test('keys and the system steer it, and programs beside it are told', async () => {
+    const key = (name: MediaSessionAction) =>
+      page.evaluate((action) => window.mediaKeys?.[action]?.({ action }), name);
+    const feed = await listen();
+    const told = (expected: Partial<AppState>) =>
+      expect.poll(() => feed.at(-1), { timeout: 10_000 }).toMatchObject(expected);
+
+    await playList(a, b);
+    await hear(a);
+    await told({ title: a.title, isPlaying: true });
+    await page.keyboard.press('Space');
+    await hearNothing();
+    await told({ title: a.title, isPlaying: false });
+    await key('play');
+    await hear(a);
+    await key('nexttrack');
+    await hear(b);
+    await told({ title: b.title, isPlaying: true });
+    expect(await page.evaluate(() => navigator.mediaSession.metadata?.title)).toBe(b.title);
+    await page.keyboard.press('Control+ArrowLeft');
+    await hear(a);
+
+    await page.reload();
+    await told({ isPlaying: false });
+    await page.waitForFunction(() => window.PlovikCore);
+  });
+
+  async function listen(): Promise<AppState[]> {
+    const states: AppState[] = [];
+    const base = await page.evaluate(() => window.PlovikCore?.base());
+    get(`${base}/api/lyrics-stream`, (answer) => {
+      answer.setEncoding('utf8').on('data', (text: string) => {
+        for (const frame of text.match(/(?<=^data: ).*$/gm) ?? []) states.push(JSON.parse(frame));
+      });
+      answer.on('error', () => {});
+    });
+    return states;
+  }
+
+  test('after a restart song and queue are there, and Play goes on where it was', async () => {
+    // Nearer to the queue's end, similar songs would join it.
+    await playList(a, b, c, d);
+    await hear(a);
+    await press('btn-next');
+    await hear(b);
+    await page.evaluate(() => window.PlovikCore?.seek(60));
+    await playUntil(60.5);
+    await app.quit();
+
+    await open(app.home);
+    expect(await title()).toBe(b.title);
+    expect(await page.locator('#time-current').innerText()).toMatch(/^1:[0-3]/);
+    expect(await page.locator('#queue-count').innerText()).toBe('4');
+    expect(await ear.pitch()).toBe(0);
+    await press('btn-play-pause');
+    await playUntil(60);
+    await hear(b);
+  });
+});
