@@ -86,8 +86,8 @@ function askedJobs(): number | undefined {
   return jobs >= 1 ? jobs : undefined;
 }
 
-/** An application under test keeps well over one core busy, and some tests open two. */
+/** An application under test keeps a little more than one core busy, and some tests open two. */
 function jobsThatFit(): number {
   const gigabytes = totalmem() / 2 ** 30;
-  return Math.max(1, Math.floor(Math.min(availableParallelism() / 2, gigabytes / 2)));
+  return Math.max(1, Math.floor(Math.min(availableParallelism() * 0.75, gigabytes / 2)));
 }

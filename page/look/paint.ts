@@ -1,9 +1,10 @@
 /** Puts a look onto the page's root, from where every part of the page takes its colours. */
 
 import { computeButtonColors } from './colours/button-colours';
+import { contrastOf } from './colours/colour';
 import { DEFAULT_ACCENT } from './colours/music-look';
 import type { ThemePalette } from './colours/palette';
-import { makeReadable } from './colours/readable';
+import { makeReadable, READABLE } from './colours/readable';
 import { siteVars } from './colours/site-vars';
 
 /** The film website's own violet, which stands in for the default accent in the brand's places. */
@@ -45,7 +46,9 @@ function brandColours(colours: ThemePalette, accent: string): readonly [accent: 
     return [given, around.getPropertyValue('--accent-ink').trim() || vars['--accent-ink']];
   }
   if (accent.toLowerCase() === DEFAULT_ACCENT && !colours.mono) return BRAND_VIOLET[colours.mode];
-  return [vars['--accent'], vars['--accent-ink']];
+  const { '--accent': ground, '--accent-ink': ink } = vars;
+  // On a middle tone only plain black or white stands out enough.
+  return [ground, [ink, '#ffffff'].find((one) => contrastOf(one, ground) >= READABLE) ?? '#000000'];
 }
 
 /** The page can stand in a frame of the film website, whose accent it then shares. */

@@ -3,15 +3,13 @@ import { posix, sep } from 'node:path';
 import type { Outcome } from './steps';
 
 const TIMES = '.cache/test-times.json';
-/** What a file that has never run is guessed to take. */
-const BYTES_A_SECOND = { application: 150, other: 600 };
+/** They take far longer than their size suggests. */
+const SLOW = /\/(look|look-of-covers|updates|downloads|import-links|accessibility)\.test/;
 
 /** The test files that need a pretend internet, the longest first, so that none is left to run alone at the end. */
 export function worldFiles(): string[] {
   const times = readTimes();
-  const secondsOf = (file: string) =>
-    times[file] ??
-    statSync(file).size / BYTES_A_SECOND[file.startsWith('tests/app/') ? 'application' : 'other'];
+  const secondsOf = (file: string) => times[file] ?? guessSeconds(file);
   return readdirSync('tests', { recursive: true, encoding: 'utf8' })
     .filter((file) => file.endsWith('.test.ts'))
     .map((file) => posix.join('tests', ...file.split(sep)))
@@ -21,6 +19,13 @@ export function worldFiles(): string[] {
 export function rememberTimes(outcomes: Outcome[]): void {
   mkdirSync('.cache', { recursive: true });
   writeFileSync(TIMES, JSON.stringify(Object.fromEntries(outcomes.map((one) => [one.name, one.seconds]))));
+}
+
+/** For a file that has never run here. */
+function guessSeconds(file: string): number {
+  if (SLOW.test(file)) return 60;
+  const { size } = statSync(file);
+  return file.startsWith('tests/app/') ? 15 + size / 300 : size / 600;
 }
 
 function readTimes(): Record<string, number> {

@@ -1,5 +1,5 @@
 import { get } from 'node:http';
-import type { Locator, Page } from 'playwright-core';
+import type { Locator, Page, Route } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import type { AppState } from '../../shared/api';
 import type { Track } from '../../shared/track';
@@ -30,7 +30,7 @@ const songs = videos.filter(({ kind, access }) => kind === 'song' && access === 
 /** With tones that nobody mixes up. */
 const [a, b, c, d] = songs.filter((_, index) => index % 25 === 0) as [Upload, Upload, Upload, Upload];
 /** One that no other test plays or prepares: the server would have a copy. */
-const long = songs.findLast(({ seconds }) => seconds > 330) as Upload;
+const long = songs.findLast(({ seconds }) => seconds > 390) as Upload;
 const nobodys = { id: 'zzzzzzzzzzz', title: 'Qwx Vfgh', by: { name: 'Nobody Zz' }, seconds: 200 };
 
 describe.skipIf(!inWorld)('the player', () => {
@@ -187,6 +187,7 @@ describe.skipIf(!inWorld)('the player', () => {
   });
 
   test('a song cut off in the middle goes on where it stopped, unless it was paused meanwhile', async () => {
+    // Minutes apart: the engine sometimes asks twice in a row, and then holds two minutes instead of one.
     const cutOffAt = async (seconds: number) => {
       await world.trouble(MEDIA, { refused: true });
       await world.trouble(MEDIA, { cutAt: 150_000, times: 1, about: long.id });
@@ -198,25 +199,31 @@ describe.skipIf(!inWorld)('the player', () => {
     await playList(long);
     await hear(long);
 
-    await cutOffAt(100);
+    await cutOffAt(180);
     await world.network(false);
     await page.waitForFunction(() => !navigator.onLine);
     await world.calm(MEDIA);
     await world.trouble(MEDIA, UNDER_A_MINUTE);
     await world.network(true);
     await page.waitForFunction(() => !window.PlovikCore?.state.trackLoading);
-    await playUntil(100);
+    await playUntil(180);
     await hear(long);
 
-    await world.trouble(LOOKUP, { delay: 2000 });
-    await cutOffAt(200);
+    let hold = (_: Route) => {};
+    const lookup = new Promise<Route>((resolve) => {
+      hold = resolve;
+    });
+    await page.route('**/api/stream-info?*', hold, { times: 1 });
+    await cutOffAt(360);
+    const route = await lookup;
     await press('btn-play-pause');
     await world.calm(MEDIA);
+    await route.continue();
     await page.waitForFunction(() => window.PlovikCore?.audio.readyState);
     await hearNothing();
     expect(await page.locator('#play-icon').isVisible()).toBe(true);
     await press('btn-play-pause');
-    await playUntil(200);
+    await playUntil(360);
     await hear(long);
   });
 

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { Reply } from './web';
@@ -13,6 +13,9 @@ const covers = resolve('tests/world/covers');
 /** What a world was making when it ended. */
 const unfinishedIn = join(cache, 'unfinished');
 const beingMade = new Map<string, Promise<string>>();
+
+const RATE = 48_000;
+const PHRASE_S = 8;
 
 export type SoundKind = 'webm' | 'm4a' | 'mp3' | 'hls';
 
@@ -47,18 +50,28 @@ export function soundFile(pitch: number, seconds: number, kind: SoundKind): Prom
   return make(join('sounds', `${pitch}-${seconds}-${kind}`, song.at(-1) ?? ''), async (folder) => {
     const ffmpeg = (...args: string[]) =>
       run('ffmpeg', ['-nostdin', '-v', 'error', '-y', ...args], { cwd: folder });
-    await ffmpeg('-f', 'lavfi', '-i', phraseOf(pitch), '-c:a', ...codec, phrase);
+    await writeFile(join(folder, 'phrase.raw'), phraseOf(pitch));
+    await ffmpeg('-f', 'f32le', '-ar', String(RATE), '-i', 'phrase.raw', '-c:a', ...codec, phrase);
     await ffmpeg('-stream_loop', '-1', '-i', phrase, '-t', String(seconds), '-c', 'copy', ...song);
-    await rm(join(folder, phrase));
+    for (const file of ['phrase.raw', phrase]) await rm(join(folder, file));
   });
 }
 
-function phraseOf(pitch: number): string {
-  const tone = `0.34*sin(2*PI*${pitch}*t)*(0.8+0.2*sin(PI*t/2))+0.05*sin(4*PI*${pitch}*t)`;
-  const drum = '0.22*sin(2*PI*(50+40*exp(-30*mod(t,0.5)))*t)*exp(-9*mod(t,0.5))';
-  const shaker = '0.06*(random(0)*2-1)*exp(-25*mod(t+0.25,0.5))';
-  // Silence at both ends, so that the seams don't click.
-  return `aevalsrc='${tone}+${drum}+${shaker}':s=48000:d=8,afade=d=0.03,afade=t=out:st=7.97:d=0.03`;
+/** Worked out here, which takes a fraction of the time that ffmpeg needs for the same formula. */
+function phraseOf(pitch: number): Float32Array {
+  const { sin, exp, PI } = Math;
+  const samples = new Float32Array(PHRASE_S * RATE);
+  for (let at = 0; at < samples.length; at++) {
+    const t = at / RATE;
+    const tone = 0.34 * sin(2 * PI * pitch * t) * (0.8 + 0.2 * sin((PI * t) / 2));
+    const overtone = 0.05 * sin(4 * PI * pitch * t);
+    const drum = 0.22 * sin(2 * PI * (50 + 40 * exp(-30 * (t % 0.5))) * t) * exp(-9 * (t % 0.5));
+    // Noise that is the same each time.
+    const shaker = 0.06 * ((sin(at) * 43_758.5453) % 1) * exp(-25 * ((t + 0.25) % 0.5));
+    // Silence at both ends, so that the seams don't click.
+    samples[at] = (tone + overtone + drum + shaker) * Math.min(1, t / 0.03, (PHRASE_S - t) / 0.03);
+  }
+  return samples;
 }
 
 /** A cover in a size. Other shapes than the square are those of videos. */
