@@ -1,5 +1,7 @@
 /** What the palette can do besides finding songs and playlists. */
 
+import { currentUniverse } from '../../../universes/tabs';
+import { openUniverse } from '../../../universes/universes';
 import { openEncore } from '../../accounts/encore/open';
 import { closeTvKaraoke } from '../../lyrics/karaoke/view';
 import { openAudioTab } from '../../player/sound/settings/dialog';
@@ -14,10 +16,11 @@ interface PaletteAction {
   run: () => void;
 }
 
-/** For whatever leads to a view: those lie under the karaoke. */
+/** For whatever leads to a view: those lie under the karaoke, and under the other universes. */
 export function inFront(show: () => void): () => void {
   return () => {
     closeTvKaraoke();
+    if (currentUniverse() !== 'music') void openUniverse('music');
     show();
   };
 }
