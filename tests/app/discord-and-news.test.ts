@@ -49,6 +49,31 @@ describe.runIf(inWorld)('around the music', () => {
     );
   });
 
+  test('the navigation keeps clear of the title bar’s tabs and tools, at any width and scale', async () => {
+    const showLibraryTabs = (areShown: boolean) =>
+      page.locator('#nav-albums, #nav-artists').evaluateAll((tabs, areShown) => {
+        for (const tab of tabs) tab.classList.toggle('nav-collapsed', !areShown);
+        return Promise.allSettled(tabs.flatMap((tab) => tab.getAnimations()).map(({ finished }) => finished));
+      }, areShown);
+    const narrowestGap = (scale: number) =>
+      page.evaluate((scale) => {
+        document.documentElement.style.setProperty('--app-scale', String(scale));
+        const boxes = ['.universe-tabs', '#nav-discover', '#btn-toggle-playlists-drawer', '#titlebar-tools'];
+        const [tabs, first, last, tools] = boxes.map((box) =>
+          document.querySelector(box)?.getBoundingClientRect(),
+        );
+        return Math.min(Number(first?.left) - Number(tabs?.right), Number(tools?.left) - Number(last?.right));
+      }, scale);
+    for (const hasLibraryTabs of [true, false]) {
+      await showLibraryTabs(hasLibraryTabs);
+      for (const width of [1280, 1600, 1520, 1435, 1422]) {
+        await page.setViewportSize({ width, height: 889 });
+        for (const scale of [0.72, 0.9])
+          expect(await narrowestGap(scale), `${width} px at ${scale}`).toBeGreaterThanOrEqual(12);
+      }
+    }
+  });
+
   test('the bell marks what is new, shows it as text, and claims Escape', async () => {
     await page.locator('#btn-news.has-news').waitFor();
     await world.trouble(`${MAKER}/api/news`, { status: 503, times: 1 });
@@ -96,10 +121,18 @@ describe.runIf(inWorld)('around the music', () => {
     await status().toMatchObject({ type: 2, details: title });
   });
 
+  test('the switch takes the status back, and gives it again', async () => {
+    await flip('Afficher sur Discord');
+    await status().toBeNull();
+    await flip('Afficher sur Discord');
+    await status().toMatchObject({ details: title });
+  });
+
   test('a private session tells Discord nothing', async () => {
     await togglePrivate();
     await status().toBeNull();
     const told = discord.activities.length;
+    const greeted = discord.handshakes.length;
     await page.locator('#playbar [data-control="next"]').click();
     await page
       .locator('#playbar')
@@ -108,7 +141,7 @@ describe.runIf(inWorld)('around the music', () => {
       .waitFor();
     await togglePrivate();
     await status().toMatchObject({ details: songs[1]?.title });
-    expect(discord.handshakes).toHaveLength(2);
+    expect(discord.handshakes).toHaveLength(greeted + 1);
     expect(discord.activities[told]).toMatchObject({ details: songs[1]?.title });
   });
 
@@ -116,11 +149,12 @@ describe.runIf(inWorld)('around the music', () => {
     await flip('Afficher le titre');
     await page.locator('#nav-help').click();
     const site = await sitePage(app, 'film');
+    const playFilm = () => site.getByRole('button', { name: 'Lecture', exact: true }).click();
     await site.waitForURL(`${MAKER_URL}/aide/musique`);
     await status().toBeNull();
     await site.goto(`${MAKER_URL}/regarder/orbit`);
     await site.evaluate(`document.querySelector('video').loop = true`);
-    await site.getByRole('button', { name: 'Lecture', exact: true }).click();
+    await playFilm();
     await status().toMatchObject({ type: 3, details: 'Orbite', state: 'Sur SELVO' });
     await togglePrivate();
     await status().toBeNull();
@@ -128,6 +162,14 @@ describe.runIf(inWorld)('around the music', () => {
     await status().toMatchObject({ details: 'Orbite' });
     await backToMusic();
     await status().toMatchObject({ type: 2, details: songs[1]?.title });
+
+    // The host forgot the film's settings when the universe was left.
+    await page.locator('.universe-tab', { hasText: 'Ciné' }).click();
+    await status().toBeNull();
+    await playFilm();
+    await status().toMatchObject({ details: 'Orbite' });
+    await backToMusic();
+    await status().toMatchObject({ type: 2 });
   });
 
   test('the status goes with the page that set it', async () => {

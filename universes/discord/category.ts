@@ -2,7 +2,7 @@
 
 import { DEFAULTS, type DiscordSettings, SelvoDiscord } from '../../page/player/now-playing/discord-settings';
 import { emit, on } from '../../page/shell/events';
-import { pillButton, settingGroup, settingRow } from '../../page/shell/settings/rows';
+import { pillButton, settingGroup, settingRow, switchButton } from '../../page/shell/settings/rows';
 import { make } from '../../page/shell/widgets/make';
 import { LONGEST_LINE } from '../../shared/discord';
 import { radioGroup } from '../settings/radio-group';
@@ -77,8 +77,7 @@ function inputOf(control: Control): HTMLElement {
 }
 
 function switchOf(isOn: () => unknown, flip: () => void): HTMLElement {
-  const button = make('button', 'effect-switch-btn', make('span', 'effect-switch-thumb'));
-  button.addEventListener('click', flip);
+  const button = switchButton(false, flip);
   painters.push(() => button.classList.toggle('active', Boolean(isOn())));
   return button;
 }
