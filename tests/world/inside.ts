@@ -13,7 +13,7 @@ import { startNameServer } from './names';
 import { ADDRESS, Network } from './network';
 import { services } from './services';
 import { ANIME_URL } from './services/anime/known';
-import { DISCORD_ID, startDiscordInTerminal } from './services/discord';
+import { DISCORD_ID, hideOtherDiscords, startDiscordInTerminal } from './services/discord';
 import { MAKER_URL } from './services/maker/known';
 import { searchVideos } from './services/youtube';
 import { findSongs } from './services/youtube-music';
@@ -46,6 +46,7 @@ export async function liveIn(folder: string, command: string[], keptHome?: strin
   await startControl(control, events, made, network, hangUp);
   installYtDlp(folder, join(folder, 'world.mjs'));
   if (keptHome) await startDiscordInTerminal();
+  else hideOtherDiscords();
   void tidyMedia();
   // The first search is to be as fast as the others.
   searchVideos('first');

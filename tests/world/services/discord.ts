@@ -1,9 +1,11 @@
-/** The Discord client of this computer, as far as its local socket goes. It shares no code with the host. */
+/** The Discord client of this computer, as far as its local socket goes. It shares none of the protocol's code with the host. */
 
+import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { connect, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
+import { ipcPaths } from '../../../host/discord/endpoints';
 
 /** The applications that Discord knows: the product's, and one that a listener made. */
 export const DISCORD_ID = '100000000000000001';
@@ -104,6 +106,11 @@ export async function startDiscordInTerminal(): Promise<void> {
   remove();
   await client.start();
   process.on('exit', remove);
+}
+
+/** Sockets are files, which a network of its own doesn't keep away: a test would talk to this machine's Discord. */
+export function hideOtherDiscords(): void {
+  for (const path of ipcPaths().filter(existsSync)) execFileSync('mount', ['--bind', '/dev/null', path]);
 }
 
 function frame(opcode: number, text: string): Buffer {
