@@ -53,8 +53,6 @@ export function afterViewChange(run: (view: ViewName) => void): void {
 /** The page changes at the next frame. The queue has no view: it opens in the side drawer. */
 export function switchView(view: ViewName | 'queue'): void {
   if (view === 'queue') {
-    // The view stays, but what lies over it (the anime site) would hide the drawer too.
-    for (const run of leavers) run(state.currentView);
     openPanelDrawer('queue');
     return;
   }
