@@ -98,8 +98,8 @@ describe.skipIf(!inWorld)('the listener’s own lyrics, and translations', () =>
 
   test('every translation stands under its own line, also after a line was added', async () => {
     await page.locator('#nav-settings').click();
-    await page.locator('.settings-nav-btn[data-cat="tracks"]').click();
     await page.keyboard.press('l');
+    await page.locator('.settings-nav-btn[data-cat="tracks"]').click();
     await page.locator('#btn-tr-enabled').click();
     await page.locator('#btn-tr-auto').click();
     await page.locator('#tr-lang-trigger').click();
