@@ -429,6 +429,23 @@ test('My Wave that takes its time does not disturb the playing song', async () =
   expect(playing()).toBe('a');
 });
 
+test.each([
+  ['its last song begins to sound', hear, 'b'],
+  ['the listener pauses', togglePlayPause, 'a'],
+])('Next waits for more of My Wave, and meanwhile %s', async (_, meanwhile, current) => {
+  let answer = (_hasMore: boolean) => {};
+  vi.spyOn(taste, 'extendMyWaveQueue').mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const list = [song('a')];
+  void playTrack(list[0], list, 0);
+  state.myWaveActive = true;
+  playNext();
+  await meanwhile();
+  state.queue.push(song('b'));
+  answer(true);
+  await settle();
+  expect(state.currentTrack?.id).toBe(current);
+});
+
 test('My Wave learns once from a song left early, and nothing from one that failed', async () => {
   const skipped: string[] = [];
   onTestFinished(on('plovik:wave-skip', ({ id }) => void skipped.push(id)));

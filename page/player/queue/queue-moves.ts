@@ -67,8 +67,8 @@ async function playNextOfWave(): Promise<void> {
   setTrackLoading(true);
   updatePlayPauseButton(state.isPlaying, true);
   const hasMore = await taste.extendMyWaveQueue().catch(() => false);
-  // A pause meanwhile ended the loading.
-  if (token !== state.loadToken || !state.trackLoading) return;
+  // The loading also ends when the last song begins to sound; only a pause takes Next back.
+  if (token !== state.loadToken || (!state.trackLoading && state.pausedByUser)) return;
   if (hasMore && state.queueIndex + 1 < state.queue.length) {
     playNext();
     return;
