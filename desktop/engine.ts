@@ -203,7 +203,7 @@ function closeOtherPages(devtools: DevTools, own: EnginePage): void {
   const send = (method: string, params: Record<string, unknown>, sessionId?: string) =>
     void devtools.send(method, params, sessionId).catch(() => {});
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-    const { targetId, type } = targetInfo as { targetId: string; type: string };
+    const { targetId, type, canAccessOpener } = targetInfo as Record<string, unknown>;
     if (type !== 'page') return;
     if (targetId === own.targetId) {
       if (sessionId !== own.sessionId) send('Target.detachFromTarget', { sessionId });
@@ -212,6 +212,8 @@ function closeOtherPages(devtools: DevTools, own: EnginePage): void {
     // Closing takes a moment, in which a document that is on its way could still arrive and run.
     send('Emulation.setScriptExecutionDisabled', { value: true }, String(sessionId));
     send('Page.stopLoading', {}, String(sessionId));
+    // A pop-up is held together with the page that opened it, which would stay frozen.
+    if (canAccessOpener) send('Runtime.runIfWaitingForDebugger', {}, String(sessionId));
     send('Target.closeTarget', { targetId });
   });
   const filter = [{ type: 'page' }];
