@@ -10,7 +10,11 @@ let current: UniverseId = 'music';
 export const currentUniverse = (): UniverseId => current;
 
 /** `say` tells the listener why a tab leads nowhere yet. */
-export function setUpUniverseTabs(first: UniverseId, say: (text: string) => void): void {
+export function setUpUniverseTabs(
+  first: UniverseId,
+  say: (text: string) => void,
+  open: (id: UniverseId) => unknown = openUniverse,
+): void {
   const bar = document.getElementById('titlebar');
   const star = bar?.querySelector('.logo-star');
   if (!bar || !star) return;
@@ -33,7 +37,7 @@ export function setUpUniverseTabs(first: UniverseId, say: (text: string) => void
     button.className = 'universe-tab';
     button.textContent = tab;
     button.dataset.universe = id;
-    button.addEventListener('click', () => (isSetUp(id) ? openUniverse(id) : say(NOT_SET_UP)));
+    button.addEventListener('click', () => (isSetUp(id) ? open(id) : say(NOT_SET_UP)));
     tabs.append(button);
   }
   bar.prepend(star, wordmark, tabs);

@@ -31,16 +31,19 @@ const CODE_PATIENCE_MS = 2000;
 
 let lastAsked = 0;
 
+const isOnFilmSite = (id: UniverseId) => id === 'film' || id === 'culture';
+
 export async function openUniverse(id: UniverseId, page?: string): Promise<void> {
   const asked = ++lastAsked;
-  if (id === 'film' || id === 'culture') {
-    const code = await signInCode();
-    // Another tab was pressed meanwhile.
-    if (asked !== lastAsked) return;
-    window.hostAPI?.selvoOpen('film', code, page ?? START_PAGES[id]);
-  } else {
-    window.hostAPI?.selvoOpen(id);
-  }
+  const code = isOnFilmSite(id) ? await signInCode() : '';
+  // Another tab may have been pressed meanwhile.
+  if (asked === lastAsked) goToUniverse(id, code, page);
+}
+
+/** Without a code the film website stays signed in, or out, as it is. */
+export function goToUniverse(id: UniverseId, code = '', page?: string): void {
+  if (isOnFilmSite(id)) window.hostAPI?.selvoOpen('film', code, page ?? START_PAGES[id]);
+  else window.hostAPI?.selvoOpen(id);
   rememberUniverse(id);
 }
 

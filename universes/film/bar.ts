@@ -9,6 +9,7 @@ import { refuseDrops } from '../../page/shell/start/drops';
 import { installProfiles } from '../../page/shell/storage/profiles';
 import { type FilmState, universeOfPage } from '../../shared/film';
 import { markUniverse, setUpUniverseTabs } from '../tabs';
+import { goToUniverse } from '../universes';
 import { filmHash } from './film-hash';
 
 const NOTICE_MS = 4000;
@@ -21,7 +22,8 @@ installProfiles();
 handOver();
 // The music page under this one writes what the listener changes, and the colours of each new cover.
 window.addEventListener('storage', handOver);
-setUpUniverseTabs('film', say);
+// The website is open already, and this page may not open the account's seal.
+setUpUniverseTabs('film', say, goToUniverse);
 setUpWindowButtons();
 for (const button of document.querySelectorAll<HTMLElement>('[data-action]')) {
   button.addEventListener('click', () => window.hostAPI?.selvoFilm(button.dataset.action ?? ''));
