@@ -56,6 +56,8 @@ describe.skipIf(!inWorld)('acting on songs', () => {
 
     const more = ['Go to artist', 'Download…', 'Remove from playlist', 'Block song', 'Block artist'];
     expect(await menuOf(1)).toEqual([...always, ...more]);
+    await page.locator('#lyrics-container').dispatchEvent('scroll');
+    expect(await page.getByRole('menu').isVisible()).toBe(true);
     for (const key of ['ArrowUp', 'ArrowUp', 'ArrowUp', 'Enter']) await page.keyboard.press(key);
     await page.getByText('Removed from playlist').waitFor();
     expect(await rows().locator('.track-title').allInnerTexts()).toEqual([

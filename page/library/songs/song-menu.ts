@@ -58,9 +58,14 @@ function closeByClick(event: MouseEvent): void {
   closeTrackContextMenu();
 }
 
+/** The lyrics move on by themselves, which is nobody's wish to leave the menu. */
+function closeByScroll({ target }: Event): void {
+  if (!(target instanceof Element && target.id === 'lyrics-container')) closeTrackContextMenu();
+}
+
 export function setUpSongMenu(): void {
   document.addEventListener('click', closeByClick, true);
-  document.addEventListener('scroll', closeTrackContextMenu, { capture: true, passive: true });
+  document.addEventListener('scroll', closeByScroll, { capture: true, passive: true });
   window.addEventListener('blur', closeTrackContextMenu);
   window.addEventListener('resize', closeTrackContextMenu);
 }
