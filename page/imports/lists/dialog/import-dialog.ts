@@ -122,6 +122,7 @@ export class ImportDialog {
     }
     const lacksLogin = this.mode === 'login' && !login?.isConnected;
     this.cancel.disabled = this.isRunning;
+    this.cancel.classList.toggle('hidden', isDone);
     this.confirm.disabled = this.isRunning || (lacksLogin && !isDone);
     this.confirm.dataset.action = isDone ? 'done' : 'import';
     this.confirm.querySelector('.icon')?.classList.toggle('hidden', isDone);

@@ -19,9 +19,9 @@ export const downloads = {
   End: 'Fin',
   'Apply current audio effects (Preset/High Quality)':
     'Appliquer les effets en cours (préréglage, haute qualité)',
-  'Delete offline file': 'Supprimer la copie hors ligne',
+  'Delete offline file': 'Supprimer la copie',
   'Download MP{0}': 'Télécharger en MP{0}',
-  'Saved to': 'Enregistré dans',
+  'Saved to': 'Sera enregistré dans',
   'Only download music you have the right to, for your own use.':
     'Ne télécharge que la musique dont tu détiens les droits, pour ton usage personnel.',
   Duration: 'Durée',
