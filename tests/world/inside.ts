@@ -15,6 +15,7 @@ import { services } from './services';
 import { ANIME_URL } from './services/anime/known';
 import { DISCORD_ID, hideOtherDiscords, startDiscordInTerminal } from './services/discord';
 import { MAKER_URL } from './services/maker/known';
+import { keepAccountsIn } from './services/maker/memory';
 import { searchVideos } from './services/youtube';
 import { findSongs } from './services/youtube-music';
 import { runYtDlp } from './services/yt-dlp';
@@ -45,6 +46,7 @@ export async function liveIn(folder: string, command: string[], keptHome?: strin
   ]);
   await startControl(control, events, made, network, hangUp);
   installYtDlp(folder, join(folder, 'world.mjs'));
+  if (keptHome) keepAccountsIn(resolve(keptHome, 'maker-accounts'));
   if (keptHome) await startDiscordInTerminal();
   else hideOtherDiscords();
   void tidyMedia();
@@ -135,7 +137,7 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     NODE_EXTRA_CA_CERTS: certificate,
     SSL_CERT_FILE: certificate,
     CURL_CA_BUNDLE: certificate,
-    PLOVIK_FLAGS: 'ignore-certificate-errors',
+    PLOVIK_FLAGS: ['ignore-certificate-errors', process.env.PLOVIK_FLAGS].filter(Boolean).join(';'),
     LASTFM_API_KEY: '0'.repeat(32),
     LASTFM_API_SECRET: '1'.repeat(32),
     PLOVIK_YTDLP: join(folder, 'yt-dlp'),

@@ -4,6 +4,7 @@ import { animePlayer, animeSite } from './anime/site';
 import { appleFeed, appleMusic } from './apple';
 import { broker } from './broker';
 import { deezer } from './deezer';
+import { fonts } from './fonts';
 import { googleAccounts } from './google';
 import { itunes } from './itunes';
 import { lastfm, lastfmSite } from './lastfm';
@@ -30,6 +31,7 @@ export const services: Service[] = [
   soundcloudMedia,
   itunes,
   pictures,
+  fonts,
   releases,
   broker,
   deezer,

@@ -20,11 +20,11 @@ interface Session {
   device: { id: string; name: string };
 }
 
-const accounts = new Map<string, Account>([
+export const accounts = new Map<string, Account>([
   [FREE_USER, { user: FREE_USER, password: PASSWORD, vip: null, failures: [] }],
   [VIP_USER, { user: VIP_USER, password: PASSWORD, vip: { state: 'permanent' }, failures: [] }],
 ]);
-const sessions = new Map<string, Session>();
+export const sessions = new Map<string, Session>();
 const relays = new Map<string, { account: Account; until: number }>();
 
 const tokenOf = ({ headers }: Ask) => /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? '';

@@ -6,7 +6,7 @@ import { type Routes, refuse } from './routes';
 
 const KINDS = ['start', 'watch', 'op_skip', 'op_watch', 'complete', 'abandon'];
 
-const records = new Map<string, { state: AnimeRecord; rev: number }>();
+export const records = new Map<string, { state: AnimeRecord; rev: number }>();
 /** By account, then by the event's id. */
 const recaps = new Map<string, Map<unknown, unknown>>();
 

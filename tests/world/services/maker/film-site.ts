@@ -12,7 +12,7 @@ const DOCUMENTARIES = { kelp: 'Forêts de varech', contour: 'Courbes de niveau' 
 const TITLES: Record<string, string> = { ...FILMS, ...DOCUMENTARIES };
 
 /** The user of each session cookie. */
-const sessions = new Map<string, string>();
+export const sessions = new Map<string, string>();
 
 const STYLE = `
   :root { --accent: #a043ff; --bg: color-mix(in srgb, var(--accent) 6%, #050505); --text: #eee; }

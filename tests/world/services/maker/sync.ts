@@ -6,7 +6,7 @@ import { type Account, signedIn, standingOf } from './accounts';
 import { type Routes, refuse } from './routes';
 
 /** `steps` are the changes that made each revision. */
-const libraries = new Map<Account, { lists: Lists; steps: Snapshot[] }>();
+export const libraries = new Map<Account, { lists: Lists; steps: Snapshot[] }>();
 
 export const syncRoutes: Routes = {
   'POST /api/account/sync': signedIn(({ account }, { rev, snapshot }) => {
