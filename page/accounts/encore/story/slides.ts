@@ -56,7 +56,7 @@ function intro({ period }: EncoreStats, actions: SlideActions): HTMLElement {
     kicker('SELVO Encore'),
     heading('encore-big', Tf('{0}, played back.', [label]).replace(`${label}, `, `${label},\n`)),
     periodButtons(period, actions),
-    button('btn-pill-primary', actions.start, startWord(), icon('arrow-right')),
+    button('btn-pill-primary', actions.start, make('span', '', startWord()), icon('arrow-right')),
   );
 }
 
