@@ -146,7 +146,8 @@ export class Application {
     // What skipping the first run leaves behind; the tests of that page go there by themselves.
     await writeFile(join(this.home, '.selvotutorial'), '1');
     await page.waitForURL(/chooser\.html/);
-    await page.evaluate(() => document.getElementById('universe-music')?.click());
+    // After the answer has left: the page that would give it ends with the click.
+    await page.evaluate(() => void setTimeout(() => document.getElementById('universe-music')?.click()));
     await page.waitForURL(/index\.html/);
     await page.waitForFunction(() => 'PlovikCore' in window);
     return page;

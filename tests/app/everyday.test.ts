@@ -65,14 +65,15 @@ describe.skipIf(!inWorld)('listening', () => {
 
   test('the explicit mark can be switched off', async () => {
     await showAsFavorites(page, [{ ...a, isExplicit: true }]);
-    const mark = rows('favorites').locator('.explicit-badge');
+    const mark = rows('favorites').locator('.explicit-badge:not(.hidden)');
     await mark.waitFor();
     await press('nav-settings');
     await page.locator('.settings-nav-btn[data-cat="tracks"]').click();
     await press('btn-explicit-tag');
     await showAsFavorites(page, [{ ...a, isExplicit: true }, b, c]);
-    await rows('favorites').first().waitFor();
-    expect(await mark.first().isVisible()).toBe(false);
+    await rows('favorites').last().getByText(c.title).waitFor();
+    expect(await mark.count()).toBe(1);
+    expect(await mark.isVisible()).toBe(false);
   });
 
   test('Space pauses after a click on a button, and presses one that Tab led to', async () => {
