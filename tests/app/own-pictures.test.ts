@@ -61,7 +61,8 @@ describe.skipIf(!inWorld)('pictures of one’s own', () => {
     press(`#step-${step}:not(.hidden, .enter-right) [data-go="${step + 1}"]`);
 
   async function openTheme(): Promise<void> {
-    await press('#nav-settings');
+    // Without the pointer, whose press is lost where the look's cross-fade begins under it.
+    await page.locator('#nav-settings').dispatchEvent('click');
     await press('.settings-nav-btn[data-cat="theme"]');
   }
 
