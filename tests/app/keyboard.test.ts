@@ -124,6 +124,14 @@ describe.runIf(inWorld)('by keyboard', () => {
     }
   });
 
+  test('Space presses the button that Tab led to', async () => {
+    await page.locator('#btn-toggle-playlists-drawer').press('Shift+Tab');
+    await press('Tab');
+    await press('Space');
+    await shown('#rail-drawer.open');
+    await press('Escape');
+  });
+
   test('Settings hand the focus on, and their search finds every row and no empty heading', async () => {
     await run('open settings');
     await shown('#settings-nav');
@@ -142,6 +150,13 @@ describe.runIf(inWorld)('by keyboard', () => {
     const found = await page.evaluate(searchFor, [...new Set(names)]);
     expect(rows.filter((row) => !found[row]?.rows.includes(row))).toEqual([]);
     expect(names.filter((name) => found[name]?.hasEmptyHeading)).toEqual([]);
+
+    const [curly, typed] = ['l’écran', "l'ecran"];
+    await page
+      .locator('.settings-section[data-cat="interface"] .setting-name')
+      .first()
+      .evaluate((name, text) => name.replaceChildren(text), curly);
+    expect((await page.evaluate(searchFor, [typed]))[typed]?.rows).toContain(curly);
 
     await page.locator('#settings-search').fill('zzzz');
     await shown('#settings-search-empty');

@@ -19,11 +19,13 @@ const SKIPPED = 'select, option, script, style, svg, input, textarea, .m3-dropdo
 
 const field = () => byId('settings-search', 'input');
 
+/** The French texts have the curly apostrophe, which keyboards don't type. */
 function searchNorm(text: string | null | undefined): string {
   return (text ?? '')
     .toLocaleLowerCase()
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
+    .replaceAll('’', "'")
     .replace(/\s+/g, ' ');
 }
 
