@@ -15,7 +15,7 @@ import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeDataDir, changeDownloadDir } from './folder-change';
-import { copyDirContents, removeDirContents } from './move-folder';
+import { FolderMove } from './move-folder';
 import { readConfig } from './platform';
 
 let home: string;
@@ -24,6 +24,7 @@ const write = (path: string, text = 'x') => {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, text);
 };
+const json = (path: string) => JSON.parse(readFileSync(path, 'utf8'));
 const pick = (dir: string, move = true) => changeDataDir({ dir, move, picked: dir }, current);
 
 beforeEach(() => {
@@ -77,13 +78,16 @@ test('nothing is deleted while the environment names the data folder', async () 
 
 test('what the application writes during a move is not lost', async () => {
   const target = join(home, 'new');
-  const copies = await copyDirContents(current, target);
-  appendFileSync(join(current, 'library.json'), ' changed');
-  write(join(current, 'lyrics', 'late.txt'), 'new');
-  await removeDirContents(current, target, copies);
-  expect(readFileSync(join(target, 'library.json'), 'utf8')).toBe('{} changed');
-  expect(readFileSync(join(target, 'lyrics', 'late.txt'), 'utf8')).toBe('new');
-  expect(readdirSync(current)).toEqual(['config.json']);
+  const move = new FolderMove(current, target);
+  await move.copyDirContents();
+  write(join(current, 'library.json'), '{ "local_1": { "file": "local_1.mp3" } }');
+  appendFileSync(join(current, 'tracks', 'abc.opus'), ' changed');
+  write(join(current, 'lyrics', 'late.lrc'), 'new');
+  await move.removeDirContents();
+  expect(json(join(target, 'library.json'))).toEqual({ local_1: { file: 'local_1.mp3' } });
+  expect(readFileSync(join(target, 'tracks', 'abc.opus'), 'utf8')).toBe('song changed');
+  expect(readFileSync(join(target, 'lyrics', 'late.lrc'), 'utf8')).toBe('new');
+  expect(readdirSync(current).sort()).toEqual(['config.json', 'holiday.jpg', 'startup-cache.json']);
 });
 
 test('a draft that gets its name during a move doesn’t end it', async () => {
@@ -96,6 +100,50 @@ test('a draft that gets its name during a move doesn’t end it', async () => {
   renameSync(join(current, 'tracks', last), join(current, 'tracks', 'song.opus'));
   expect(await moving).toMatchObject({ ok: true });
   expect(readdirSync(join(target, 'tracks'))).toContain('song.opus');
+});
+
+test('a folder where the application has been before keeps its songs, and the lists are joined', async () => {
+  const target = join(home, 'before');
+  const item = (id: string, title: string) => ({ id, file: `${id}.mp3`, title });
+  write(
+    join(current, 'library.json'),
+    JSON.stringify({ local_1: item('local_1', 'New'), local_2: item('local_2', 'Twin') }),
+  );
+  write(join(current, 'library', 'local_1.mp3'), 'new song');
+  write(join(current, 'library', 'local_2.mp3'), 'one twin');
+  write(join(current, 'metadata.json'), '{ "abc": { "title": "Song" } }');
+  write(join(current, 'custom-lyrics', 'a.lrc'), 'edited today');
+  const old = item('local_3', 'Old');
+  write(
+    join(target, 'library.json'),
+    JSON.stringify({ local_3: old, local_2: item('local_2', 'Other twin') }),
+  );
+  write(join(target, 'library', 'local_3.mp3'), 'old song');
+  write(join(target, 'library', 'local_2.mp3'), 'the other');
+  write(join(target, 'metadata.json'), '{ "abc": { "analysis": 7 }, "def": { "title": "Older" } }');
+  write(join(target, 'custom-lyrics', 'a.lrc'), 'edited long ago');
+
+  expect(await pick(target)).toMatchObject({ ok: true, moved: true });
+  const songs = Object.entries<ReturnType<typeof item>>(json(join(target, 'library.json')));
+  const heard = songs.map(([id, { title, file }]) => [
+    id,
+    title,
+    readFileSync(join(target, 'library', file), 'utf8'),
+  ]);
+  expect(heard).toEqual([
+    ['local_1', 'New', 'new song'],
+    ['local_2', 'Twin', 'one twin'],
+    ['local_3', 'Old', 'old song'],
+    [expect.stringMatching(/^local_[\da-f]{12}$/), 'Other twin', 'the other'],
+  ]);
+  expect(json(join(target, 'metadata.json'))).toEqual({
+    abc: { title: 'Song', analysis: 7 },
+    def: { title: 'Older' },
+  });
+  const lyrics = readdirSync(join(target, 'custom-lyrics'))
+    .sort()
+    .map((name) => readFileSync(join(target, 'custom-lyrics', name), 'utf8'));
+  expect(lyrics).toEqual(['edited today', 'edited long ago']);
 });
 
 test('refuses folders that a move would harm, and any that was not picked', async () => {

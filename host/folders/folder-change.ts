@@ -2,7 +2,7 @@ import { realpathSync } from 'node:fs';
 import { mkdir, mkdtemp, rmdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
 import type { FolderChangeResult } from '../../shared/bridge/records';
-import { type Copies, copyDirContents, PLOVIK_DATA_ENTRIES, removeDirContents } from './move-folder';
+import { FolderMove } from './move-folder';
 import { dataDir, dataDirOfEnvironment, setDataDir, setDownloadDir } from './platform';
 
 /** What a page asks for. It is granted only for the folder just picked in the host's own dialog. */
@@ -29,17 +29,15 @@ export async function changeDataDir(
   }
   if (!(await isWritable(target))) return refuse('That folder is not writable');
 
-  let copies: Copies | null = null;
+  const move = change.move ? new FolderMove(current, target) : null;
   try {
-    if (change.move) copies = await copyDirContents(current, target, PLOVIK_DATA_ENTRIES);
+    await move?.copyDirContents();
   } catch (error) {
     return refuse(`Could not move files: ${error instanceof Error ? error.message : error}`);
   }
   setDataDir(target);
   // While the environment names the folder, the next start still uses it: it must keep everything.
-  if (copies && !dataDirOfEnvironment()) {
-    await removeDirContents(current, target, copies, PLOVIK_DATA_ENTRIES).catch(() => {});
-  }
+  if (!dataDirOfEnvironment()) await move?.removeDirContents().catch(() => {});
   return { ok: true, dir: target, moved: change.move };
 }
 

@@ -1,0 +1,52 @@
+import { createHash } from 'node:crypto';
+import { isRecord } from './json-file';
+
+export type List = Record<string, unknown>;
+
+/**
+ * The state files that both folders of a move may hold: `ours` is the one in use, `theirs` the one found in the
+ * new place. `renamed` tells which of our audio files had to take another name there.
+ */
+export type Merge = (ours: List, theirs: List, renamed: ReadonlyMap<string, string>) => List;
+
+export const merges: Record<string, Merge> = {
+  'library.json': mergeLibrary,
+  'metadata.json': mergeEntries,
+  'startup.json': (ours, theirs) => ({ ...theirs, ...ours }),
+};
+
+/**
+ * An id is made of a file's name and size, so two songs can share one. Ours keeps it, since playlists and
+ * favourites name songs by it; the other song gets an id of its own.
+ */
+function mergeLibrary(ours: List, theirs: List, renamed: ReadonlyMap<string, string>): List {
+  const merged: List = {};
+  for (const [id, item] of Object.entries(ours)) {
+    const file = renamed.get(fileOf(item));
+    merged[id] = isRecord(item) && file ? { ...item, file } : item;
+  }
+  for (const [id, item] of Object.entries(theirs)) {
+    if (!isRecord(item)) continue;
+    const file = fileOf(item);
+    if (!Object.hasOwn(merged, id)) merged[id] = item;
+    else if (fileOf(merged[id]) !== file) {
+      const free = `local_${createHash('sha1').update(`${id}/${file}`).digest('hex').slice(0, 12)}`;
+      merged[free] = { ...item, id: free };
+    }
+  }
+  return merged;
+}
+
+/** What only one side knows of a song, its analysis say, joins what the other knows. */
+function mergeEntries(ours: List, theirs: List): List {
+  const merged: List = { ...theirs, ...ours };
+  for (const [id, entry] of Object.entries(ours)) {
+    const other = Object.hasOwn(theirs, id) ? theirs[id] : null;
+    if (isRecord(entry) && isRecord(other)) merged[id] = { ...other, ...entry };
+  }
+  return merged;
+}
+
+function fileOf(item: unknown): string {
+  return isRecord(item) && typeof item.file === 'string' ? item.file : '';
+}
