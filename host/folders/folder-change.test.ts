@@ -1,5 +1,6 @@
 import {
   appendFileSync,
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -11,19 +12,38 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeDataDir, changeDownloadDir } from './folder-change';
 import { FolderMove } from './move-folder';
 import { readConfig } from './platform';
 
+/** The root of a drive: Windows refuses to make it, though it is there. */
+let drive = '';
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>();
+  const mkdirSync = (path: string, options: object) => {
+    if (path === drive)
+      throw Object.assign(new Error('EPERM: operation not permitted, mkdir'), { code: 'EPERM' });
+    return fs.mkdirSync(path, options);
+  };
+  return { ...fs, mkdirSync };
+});
+
+const song = 'aaaaaaaaaaa.opus';
 let home: string;
 let current: string;
 const write = (path: string, text = 'x') => {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, text);
 };
+const filesIn = (dir: string) =>
+  readdirSync(dir, { recursive: true, withFileTypes: true })
+    .filter((entry) => !entry.isDirectory())
+    .map((entry) => relative(dir, join(entry.parentPath, entry.name)))
+    .sort();
+const contentsOf = (dir: string) => filesIn(dir).map((name) => [name, readFileSync(join(dir, name), 'utf8')]);
 const json = (path: string) => JSON.parse(readFileSync(path, 'utf8'));
 const pick = (dir: string, move = true) => changeDataDir({ dir, move, picked: dir }, current);
 
@@ -32,7 +52,7 @@ beforeEach(() => {
   for (const name of ['HOME', 'LOCALAPPDATA', 'XDG_CONFIG_HOME', 'XDG_DATA_HOME']) vi.stubEnv(name, home);
   vi.stubEnv('PLOVIK_DATA_DIR', '');
   current = join(home, 'current');
-  write(join(current, 'tracks', 'abc.opus'), 'song');
+  write(join(current, 'tracks', song), 'song');
   write(join(current, 'library.json'), '{}');
   write(join(current, 'config.json'), 'stays');
   write(join(current, 'startup-cache.json'), 'stays');
@@ -47,7 +67,7 @@ test('a move takes the application’s own entries along and leaves the rest', a
   const target = join(home, 'new');
   expect(await pick(target)).toEqual({ ok: true, dir: target, moved: true });
   expect(readdirSync(target).sort()).toEqual(['library.json', 'tracks']);
-  expect(readFileSync(join(target, 'tracks', 'abc.opus'), 'utf8')).toBe('song');
+  expect(readFileSync(join(target, 'tracks', song), 'utf8')).toBe('song');
   expect(readdirSync(current).sort()).toEqual(['config.json', 'holiday.jpg', 'startup-cache.json']);
   expect(readConfig().dataDir).toBe(target);
 });
@@ -63,7 +83,7 @@ test('a link to the current folder is the current folder', async () => {
   const link = join(home, 'link');
   symlinkSync(current, link, 'junction');
   expect(await pick(link)).toEqual({ ok: true, dir: link, moved: false });
-  expect(readFileSync(join(current, 'tracks', 'abc.opus'), 'utf8')).toBe('song');
+  expect(readFileSync(join(current, 'tracks', song), 'utf8')).toBe('song');
   expect(readConfig().dataDir).toBeUndefined();
   expect(await pick(join(link, 'inner'))).toMatchObject({ ok: false });
 });
@@ -80,26 +100,28 @@ test('what the application writes during a move is not lost', async () => {
   const target = join(home, 'new');
   const move = new FolderMove(current, target);
   await move.copyDirContents();
-  write(join(current, 'library.json'), '{ "local_1": { "file": "local_1.mp3" } }');
-  appendFileSync(join(current, 'tracks', 'abc.opus'), ' changed');
-  write(join(current, 'lyrics', 'late.lrc'), 'new');
+  write(join(current, 'library.json'), '{ "local_000000000001": { "file": "local_000000000001.mp3" } }');
+  appendFileSync(join(current, 'tracks', song), ' changed');
+  write(join(current, 'lyrics', '0123456789abcdef.lrc'), 'new');
   await move.removeDirContents();
-  expect(json(join(target, 'library.json'))).toEqual({ local_1: { file: 'local_1.mp3' } });
-  expect(readFileSync(join(target, 'tracks', 'abc.opus'), 'utf8')).toBe('song changed');
-  expect(readFileSync(join(target, 'lyrics', 'late.lrc'), 'utf8')).toBe('new');
+  expect(json(join(target, 'library.json'))).toEqual({
+    local_000000000001: { file: 'local_000000000001.mp3' },
+  });
+  expect(readFileSync(join(target, 'tracks', song), 'utf8')).toBe('song changed');
+  expect(readFileSync(join(target, 'lyrics', '0123456789abcdef.lrc'), 'utf8')).toBe('new');
   expect(readdirSync(current).sort()).toEqual(['config.json', 'holiday.jpg', 'startup-cache.json']);
 });
 
 test('a draft that gets its name during a move doesn’t end it', async () => {
-  for (let song = 0; song < 200; song++) write(join(current, 'tracks', `${song}.part`), 'draft');
+  for (let id = 0; id < 200; id++) write(join(current, 'tracks', `${id}.temp.opus`), 'draft');
   const target = join(home, 'new');
   const moving = pick(target);
   const arrived = () => existsSync(join(target, 'tracks')) && readdirSync(join(target, 'tracks')).length;
   while (!arrived()) await setImmediate();
   const last = readdirSync(join(current, 'tracks')).at(-1) ?? '';
-  renameSync(join(current, 'tracks', last), join(current, 'tracks', 'song.opus'));
+  renameSync(join(current, 'tracks', last), join(current, 'tracks', 'zzzzzzzzzzz.opus'));
   expect(await moving).toMatchObject({ ok: true });
-  expect(readdirSync(join(target, 'tracks'))).toContain('song.opus');
+  expect(readdirSync(join(target, 'tracks'))).toContain('zzzzzzzzzzz.opus');
 });
 
 test('a folder where the application has been before keeps its songs, and the lists are joined', async () => {
@@ -107,19 +129,22 @@ test('a folder where the application has been before keeps its songs, and the li
   const item = (id: string, title: string) => ({ id, file: `${id}.mp3`, title });
   write(
     join(current, 'library.json'),
-    JSON.stringify({ local_1: item('local_1', 'New'), local_2: item('local_2', 'Twin') }),
+    JSON.stringify({
+      local_000000000001: item('local_000000000001', 'New'),
+      local_000000000002: item('local_000000000002', 'Twin'),
+    }),
   );
-  write(join(current, 'library', 'local_1.mp3'), 'new song');
-  write(join(current, 'library', 'local_2.mp3'), 'one twin');
+  write(join(current, 'library', 'local_000000000001.mp3'), 'new song');
+  write(join(current, 'library', 'local_000000000002.mp3'), 'one twin');
   write(join(current, 'metadata.json'), '{ "abc": { "title": "Song" } }');
   write(join(current, 'custom-lyrics', 'a.lrc'), 'edited today');
-  const old = item('local_3', 'Old');
+  const old = item('local_000000000003', 'Old');
   write(
     join(target, 'library.json'),
-    JSON.stringify({ local_3: old, local_2: item('local_2', 'Other twin') }),
+    JSON.stringify({ local_000000000003: old, local_000000000002: item('local_000000000002', 'Other twin') }),
   );
-  write(join(target, 'library', 'local_3.mp3'), 'old song');
-  write(join(target, 'library', 'local_2.mp3'), 'the other');
+  write(join(target, 'library', 'local_000000000003.mp3'), 'old song');
+  write(join(target, 'library', 'local_000000000002.mp3'), 'the other');
   write(join(target, 'metadata.json'), '{ "abc": { "analysis": 7 }, "def": { "title": "Older" } }');
   write(join(target, 'custom-lyrics', 'a.lrc'), 'edited long ago');
 
@@ -131,9 +156,9 @@ test('a folder where the application has been before keeps its songs, and the li
     readFileSync(join(target, 'library', file), 'utf8'),
   ]);
   expect(heard).toEqual([
-    ['local_1', 'New', 'new song'],
-    ['local_2', 'Twin', 'one twin'],
-    ['local_3', 'Old', 'old song'],
+    ['local_000000000001', 'New', 'new song'],
+    ['local_000000000002', 'Twin', 'one twin'],
+    ['local_000000000003', 'Old', 'old song'],
     [expect.stringMatching(/^local_[\da-f]{12}$/), 'Other twin', 'the other'],
   ]);
   expect(json(join(target, 'metadata.json'))).toEqual({
@@ -163,13 +188,62 @@ test('refuses folders that a move would harm, and any that was not picked', asyn
   expect(await changeDownloadDir({ dir: home, picked: home })).toEqual({ ok: true, dir: home });
 });
 
-test('a copy that fails leaves the current folder and the configuration alone', async () => {
+test('the listener’s own files stay where they are, and ours keep to a subfolder beside them', async () => {
+  const own = [
+    'tracks/Field recording.wav',
+    'lyrics/Ida - Low Water.lrc',
+    'bin/backup.sh',
+    'plugins/reverb.vst3',
+  ];
+  for (const name of own) write(join(current, name), 'the listener’s own');
+  write(join(current, 'lyrics', '0123456789abcdef.lrc'), 'fetched');
+  const target = join(home, 'Music');
+  write(join(target, 'tracks', 'Demo.wav'), 'the listener’s own');
+  write(join(target, 'library.json'), 'another program’s');
+
+  const dir = join(target, 'SELVO');
+  expect(await pick(target)).toEqual({ ok: true, dir, moved: true });
+  expect(filesIn(dir)).toEqual(['library.json', 'lyrics/0123456789abcdef.lrc', `tracks/${song}`]);
+  expect(filesIn(current)).toEqual(expect.arrayContaining(own));
+  expect(filesIn(current)).not.toContain(`tracks/${song}`);
+  expect(readFileSync(join(target, 'library.json'), 'utf8')).toBe('another program’s');
+  // Picking the same folder again leads to the same place.
+  current = dir;
+  expect(await pick(target)).toEqual({ ok: true, dir, moved: false });
+});
+
+test('a program that is a link arrives with the folder behind it', async () => {
+  const program = join(current, 'bin', 'yt-dlp_macos', 'yt-dlp_macos');
+  write(program, 'program');
+  write(join(current, 'bin', 'yt-dlp_macos', '_internal', 'Versions', 'Python'), 'library');
+  symlinkSync('Versions/Python', join(current, 'bin', 'yt-dlp_macos', '_internal', 'Python'));
+  symlinkSync(program, join(current, 'bin', 'yt-dlp'));
   const target = join(home, 'new');
-  write(join(target, 'tracks'), 'a file where a folder must go');
-  expect(await pick(target)).toMatchObject({
-    ok: false,
-    error: expect.stringMatching(/^Could not move files: /),
-  });
+  expect(await pick(target)).toMatchObject({ ok: true });
+  expect(existsSync(join(current, 'bin'))).toBe(false);
+  expect(readFileSync(join(target, 'bin', 'yt-dlp'), 'utf8')).toBe('program');
+  expect(readFileSync(join(target, 'bin', 'yt-dlp_macos', '_internal', 'Python'), 'utf8')).toBe('library');
+});
+
+test('a whole drive can be picked', async () => {
+  drive = join(home, 'drive');
+  cpSync(current, drive, { recursive: true });
+  expect(await changeDownloadDir({ dir: drive, picked: drive })).toMatchObject({ ok: true });
+  expect(await pick(drive)).toMatchObject({ ok: true, dir: drive, moved: true });
+});
+
+test('a copy that fails leaves both folders and the configuration as they were', async () => {
+  const target = join(home, 'before');
+  write(join(target, 'logs', 'plovik.log'), 'old');
+  write(join(target, 'library.json'), '{ "old": { "file": "old.mp3" } }');
+  write(join(target, 'custom-lyrics', 'a.lrc'), 'edited long ago');
+  write(join(current, 'custom-lyrics', 'a.lrc'), 'edited today');
+  write(join(current, 'spotify-auth.enc'), 'secret');
+  mkdirSync(join(target, 'spotify-auth.enc'));
+  const before = contentsOf(target);
+  const error = expect.stringMatching(/^Could not move files: /);
+  expect(await pick(target)).toMatchObject({ ok: false, error });
+  expect(contentsOf(target)).toEqual(before);
   expect(readConfig().dataDir).toBeUndefined();
-  expect(readdirSync(current)).toHaveLength(5);
+  expect(readdirSync(current)).toHaveLength(7);
 });

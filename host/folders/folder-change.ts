@@ -1,9 +1,17 @@
 import { realpathSync } from 'node:fs';
-import { mkdir, mkdtemp, rmdir } from 'node:fs/promises';
+import { mkdtemp, rmdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
+import { makeFolder } from '../../server/make-folder';
 import type { FolderChangeResult } from '../../shared/bridge/records';
+import { isDiskFull } from '../../shared/disk-full';
+import { logError } from '../system/logger';
+import { freeSpace } from './free-space';
 import { FolderMove } from './move-folder';
+import { dataFolderIn } from './own-files';
 import { dataDir, dataDirOfEnvironment, setDataDir, setDownloadDir } from './platform';
+
+/** The application needs some to start and to go on. */
+const SPARE_BYTES = 64 * 1024 ** 2;
 
 /** What a page asks for. It is granted only for the folder just picked in the host's own dialog. */
 export interface FolderChange {
@@ -17,12 +25,14 @@ export async function changeDataDir(
 ): Promise<FolderChangeResult> {
   const refusal = refuseUnpicked(change);
   if (refusal) return refusal;
-  const target = resolve(change.dir);
+  const picked = resolve(change.dir);
   // Programs are run from the data folder; they must not come from another machine.
-  if (/^(\\\\|\/\/)/.test(target)) return refuse('Choose a folder on this computer');
+  if (/^(\\\\|\/\/)/.test(picked)) return refuse('Choose a folder on this computer');
 
-  const realTarget = realPath(target);
   const realCurrent = realPath(current);
+  if (realPath(picked) === realCurrent) return { ok: true, dir: picked, moved: false };
+  const target = await dataFolderIn(picked);
+  const realTarget = realPath(target);
   if (realTarget === realCurrent) return { ok: true, dir: target, moved: false };
   if (contains(realTarget, realCurrent) || contains(realCurrent, realTarget)) {
     return refuse('Choose a folder outside the current music folder');
@@ -31,11 +41,17 @@ export async function changeDataDir(
 
   const move = change.move ? new FolderMove(current, target) : null;
   try {
+    if (move && !hasRoom(target, await move.bytes())) throw new Error('no space left on device');
     await move?.copyDirContents();
+    setDataDir(target);
   } catch (error) {
+    await move?.undo();
+    // A subfolder is of our own making; it goes only if it is empty.
+    if (target !== picked) await rmdir(target).catch(() => {});
+    logError('The music folder could not be moved', error);
+    if (isDiskFull(error)) return refuse("There isn't enough space for your music there");
     return refuse(`Could not move files: ${error instanceof Error ? error.message : error}`);
   }
-  setDataDir(target);
   // While the environment names the folder, the next start still uses it: it must keep everything.
   if (!dataDirOfEnvironment()) await move?.removeDirContents().catch(() => {});
   return { ok: true, dir: target, moved: change.move };
@@ -75,12 +91,18 @@ function contains(folder: string, other: string): boolean {
   return !way.startsWith('..') && !isAbsolute(way);
 }
 
+/** A folder that isn't there yet is made. */
 async function isWritable(dir: string): Promise<boolean> {
   try {
-    await mkdir(dir, { recursive: true });
+    makeFolder(dir);
     await rmdir(await mkdtemp(join(dir, '.selvo-')));
     return true;
   } catch {
     return false;
   }
+}
+
+function hasRoom(folder: string, bytes: number): boolean {
+  const free = freeSpace(folder);
+  return free === null || free >= bytes + SPARE_BYTES;
 }

@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { makeFolder } from '../../server/make-folder';
 
 /** A JSON file's object, or null when it is missing, damaged or holds something else. */
 export function readJsonObject(path: string): Record<string, unknown> | null {
@@ -17,7 +18,7 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 
 /** Writes beside the file and moves over it: nobody ever finds half a file. */
 export function writeJsonFile(path: string, value: object, indent?: number): void {
-  mkdirSync(dirname(path), { recursive: true });
+  makeFolder(dirname(path));
   const draft = `${path}.${process.pid}.tmp`;
   try {
     writeFileSync(draft, JSON.stringify(value, null, indent));

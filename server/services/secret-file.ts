@@ -3,9 +3,10 @@
  * synchronous, so that no late write can bring back a login after its logout.
  */
 
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { core, log, type SafeStorage } from '../core';
+import { makeFolder } from '../make-folder';
 
 type SecretFile = 'spotify-auth.enc' | 'lastfm-auth.enc';
 
@@ -44,7 +45,7 @@ export function writeSecretFile(name: SecretFile, value: unknown): boolean {
   const file = path.join(core.dataDir, name);
   const fresh = `${file}.tmp`;
   try {
-    mkdirSync(core.dataDir, { recursive: true });
+    makeFolder(core.dataDir);
     writeFileSync(fresh, storage.encryptString(JSON.stringify(value)), { mode: 0o600 });
     renameSync(fresh, file);
     return true;

@@ -147,8 +147,18 @@ describe.skipIf(!inWorld)('the storage settings', () => {
     await told('Choose a folder outside the current music folder');
     await reads('#btn-change-music-folder', 'Change');
 
-    const moved = join(folder, 'moved');
-    await pick('#btn-change-music-folder', moved);
+    const full = join(folder, 'full');
+    mkdirSync(full);
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=1m', 'tmpfs', full]);
+    await pick('#btn-change-music-folder', full);
+    await told("There isn't enough space for your music there");
+    expect(readdirSync(full)).toEqual([]);
+
+    const music = join(folder, 'music');
+    mkdirSync(join(music, 'tracks'), { recursive: true });
+    writeFileSync(join(music, 'tracks', 'Demo.wav'), 'mine');
+    const moved = join(music, 'SELVO');
+    await pick('#btn-change-music-folder', music);
     app = await app.restarted();
     page = await app.openMusic();
     await openStorage();

@@ -144,6 +144,8 @@ export const downloads = {
   'Choose a folder on this computer': 'Choisis un dossier de cet ordinateur',
   'Choose a folder outside the current music folder':
     'Choisis un dossier en dehors du dossier de musique actuel',
+  "There isn't enough space for your music there":
+    'Il n’y a pas assez de place pour ta musique à cet endroit',
   'That folder is not writable': 'Impossible d’écrire dans ce dossier',
   'No folder selected': 'Aucun dossier choisi',
   'Pick the folder with the folder button': 'Choisis le dossier avec le bouton prévu pour cela',

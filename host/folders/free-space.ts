@@ -1,0 +1,17 @@
+import { existsSync, statfsSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+/**
+ * The bytes that may still be written where this folder lies, or will lie once it is made. Null where the system
+ * can't tell, as for some network drives.
+ */
+export function freeSpace(folder: string): number | null {
+  let place = folder;
+  while (!existsSync(place) && dirname(place) !== place) place = dirname(place);
+  try {
+    const { bavail, blocks, bsize } = statfsSync(place);
+    return blocks ? bavail * bsize : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,92 @@
+import { lstat, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { readJsonObject } from './json-file';
+
+export interface OwnFile {
+  /** Its path within the data folder, with slashes. */
+  name: string;
+  size: number;
+  isLink: boolean;
+}
+
+/**
+ * The names that the application gives in the data folder. All else there belongs to the listener, who may keep
+ * music and lyrics in folders of the same names.
+ */
+const PLOVIK_DATA_ENTRIES: Record<string, RegExp> = {
+  // Songs and pictures are also known from the cache's list; a song that it has lost, by its video's id.
+  tracks: /^(?:(?:[\w-]{11}|\d+)\.opus|[\w-]+\.temp\..+)$/,
+  thumbnails: /^(?:proxy-[\da-f]{40}\.img|cover-[\da-f]{16}\.jpg|localcover_[\w-]+\.jpg)$/,
+  'custom-lyrics': /^[a-z\d_-]+\.lrc(?:\.replaced-\d+)?$/,
+  lyrics: /^(?:[\da-f]{16}(?:_genius)?|[a-z\d_-]*___[a-z\d_-]*)\.lrc$/,
+  library: /^local_[\da-f]{12}\.[a-z\d]+$/,
+  bin: /^(?:(?:yt-dlp|ffmpeg|ffprobe)(?:\.exe)?|\.ytdlp-update-stamp)$/,
+  logs: /^plovik\.log(?:\.1)?$/,
+  // The lists come after the files that they name.
+  '': /^(?:(?:metadata|library)\.json(?:\.broken-\d+)?|startup\.json|(?:spotify|lastfm)-auth\.enc|\.ploviktutorial)$/,
+};
+
+/** A folder of programs and links, all of which came with yt-dlp. */
+const MAC_PROGRAM = 'bin/yt-dlp_macos';
+
+export const OWN_FOLDERS = Object.keys(PLOVIK_DATA_ENTRIES).filter(Boolean);
+
+export async function ownFiles(dir: string): Promise<OwnFile[]> {
+  const songs = readJsonObject(join(dir, 'metadata.json')) ?? {};
+  const isCached = (folder: string, name: string) =>
+    ['tracks', 'thumbnails'].includes(folder) && Object.hasOwn(songs, name.replace(/\.\w+$/, ''));
+  const files: OwnFile[] = [];
+  for (const [folder, pattern] of Object.entries(PLOVIK_DATA_ENTRIES)) {
+    const there = await filesIn(dir, folder);
+    files.push(
+      ...there.filter(({ name }) => {
+        const file = name.slice(folder ? folder.length + 1 : 0);
+        return pattern.test(file) || isCached(folder, file);
+      }),
+    );
+    if (folder === 'bin') files.push(...(await filesIn(dir, MAC_PROGRAM, true)));
+  }
+  return files;
+}
+
+/** Links to folders are left out: what the listener keeps on another disk stays there. */
+async function filesIn(dir: string, folder: string, deep = false): Promise<OwnFile[]> {
+  const place = join(dir, folder);
+  const found = await lstat(place).catch(() => null);
+  if (folder && !found?.isDirectory()) return [];
+  const files: OwnFile[] = [];
+  for (const entry of await readdir(place, { withFileTypes: true })) {
+    const name = folder ? `${folder}/${entry.name}` : entry.name;
+    if (entry.isDirectory()) {
+      if (deep) files.push(...(await filesIn(dir, name, true)));
+    } else if (entry.isFile() || (entry.isSymbolicLink() && folder.startsWith('bin'))) {
+      const size = (await lstat(join(dir, name)).catch(() => null))?.size ?? 0;
+      files.push({ name, size, isLink: entry.isSymbolicLink() });
+    }
+  }
+  return files;
+}
+
+/**
+ * Where the application's files go when this folder is picked: into a subfolder if it has folders or files of its
+ * own that are called like ours.
+ */
+export async function dataFolderIn(picked: string): Promise<string> {
+  const names = [...OWN_FOLDERS, 'metadata.json', 'library.json', 'startup.json'];
+  const taken = names.map((name) => holds(join(picked, name)));
+  if (!(await Promise.all(taken)).includes(true) || (await wasUsed(picked))) return picked;
+  return join(picked, 'SELVO');
+}
+
+async function holds(path: string): Promise<boolean> {
+  return readdir(path).then(
+    (names) => names.length > 0,
+    (error) => error.code !== 'ENOENT',
+  );
+}
+
+/** Told by names that nobody else gives: other people have an ffmpeg and a library.json too. */
+async function wasUsed(folder: string): Promise<boolean> {
+  const files = await ownFiles(folder).catch(() => []);
+  return files.some(({ name }) => /^(?:tracks|custom-lyrics|lyrics|library|logs)\//.test(name));
+}
