@@ -59,7 +59,7 @@ class App extends EventEmitter {
     const switches = this.commandLine.forBrowser();
     const starting = Engine.start({ folder, switches });
     // The first call takes a while, and nobody waits for it now.
-    this.getLocale();
+    systemLocale();
     const engine = await starting;
     this.engine = engine;
     engine.onExit(() => {
@@ -86,8 +86,9 @@ class App extends EventEmitter {
   whenReady = (): Promise<void> => this.readiness;
   getVersion = (): string => manifest.version;
   getName = (): string => manifest.productName;
-  getLocale = (): string => Intl.DateTimeFormat().resolvedOptions().locale;
-  getLocaleCountryCode = (): string => new Intl.Locale(this.getLocale()).region ?? '';
+  /** Like Electron, it knows none before it is ready. */
+  getLocale = (): string => (this.ready ? systemLocale() : '');
+  getLocaleCountryCode = (): string => new Intl.Locale(systemLocale()).region ?? '';
 
   getPath(name: 'appData' | 'userData' | 'downloads'): string {
     const home = homedir();
@@ -178,6 +179,10 @@ class App extends EventEmitter {
   // Accepted and without effect here: they concern a packaged application or its shell.
   setAppUserModelId(): void {}
   setAsDefaultProtocolClient = (): boolean => false;
+}
+
+function systemLocale(): string {
+  return Intl.DateTimeFormat().resolvedOptions().locale;
 }
 
 function configFolder(home: string): string {

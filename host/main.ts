@@ -7,7 +7,7 @@ import { moveOldDataDir, readStartupConfig } from './folders/platform';
 import { setUpGoogle } from './google/channels';
 import { setUpLauncher } from './install/launcher';
 import { maybeSelfInstall, shouldOffer } from './install/self-install';
-import { endWithoutLock, giveUp } from './start/cannot-open';
+import { endOnFullDisk, endWithoutLock, giveUp } from './start/cannot-open';
 import { isCompanionRun, runCompanion } from './start/companion';
 import { startDebugOutput } from './start/debug-output';
 import { engineSwitches, parseSwitches } from './start/engine-switches';
@@ -17,7 +17,6 @@ import { deliverLink, setUpLinks } from './start/links';
 import { giveWayTo } from './start/restart';
 import { type CopyData, newerProgram } from './start/second-copy';
 import { failSmokeRun, isSmokeRun } from './start/smoke-run';
-import { undoBootTry } from './start/version-choice';
 import { appIconPath, setUpAppIcon } from './system/app-icon';
 import { setUpDiagnostics } from './system/diagnostics';
 import { setUpFileDialogs } from './system/file-dialogs';
@@ -59,6 +58,7 @@ function main(): void {
 
 /** Where SELVO installed itself, the installed copy has taken over. */
 async function installOrRun(): Promise<void> {
+  if (endOnFullDisk()) return;
   await app.whenReady();
   const installed = await maybeSelfInstall().catch(() => false);
   if (!installed) runGUI();
@@ -68,10 +68,10 @@ async function installOrRun(): Promise<void> {
 function runGUI(): void {
   if (process.platform === 'win32') app.setAppUserModelId('com.selvo.app');
   if (!holdSingleInstance()) {
-    undoBootTry();
     endWithoutLock();
     return;
   }
+  if (endOnFullDisk()) return;
 
   setUpLinks();
   setUpWindowChannels();

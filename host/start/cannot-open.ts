@@ -1,40 +1,94 @@
+import { spawnSync } from 'node:child_process';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { app, dialog } from 'electron';
+import { freeSpace } from '../folders/free-space';
+import { dataDir } from '../folders/platform';
 import { attempt } from '../system/attempt';
 import { trNative } from '../system/dialogs';
+import { log } from '../system/logger';
+import { failSmokeRun, isSmokeRun } from './smoke-run';
+import { undoBootTry } from './version-choice';
+
+/** On a full disk the engine can't open the pages' storage, and puts an empty one in its place. */
+const leastRoom = 32 * 1024 * 1024;
 
 /** Says why, and ends: left running without a window, it would keep every later start from opening one. */
 export function giveUp(error: unknown): void {
-  dialog.showErrorBox(
-    'SELVO',
-    `${trNative('SELVO cannot open.', 'SELVO ne peut pas s’ouvrir.')}\n${inWords(error)}`,
-  );
+  dialog.showErrorBox('SELVO', inWords(error));
   app.exit(1);
 }
 
-function inWords(error: unknown): string {
-  if (!(error instanceof Error)) return String(error);
-  if (!/^(ENOSPC|EDQUOT)/.test(error.message)) return error.message;
-  return trNative(
-    'The disk is full. Free some space, then open it again.',
-    'Le disque est plein. Libère de la place, puis rouvre-le.',
-  );
+/** Ends this start where there is too little room to open the library. Answers whether it did. */
+export function endOnFullDisk(): boolean {
+  const full = [app.getPath('userData'), dataDir()].find((folder) => {
+    const free = freeSpace(folder);
+    return free !== null && free < leastRoom;
+  });
+  if (!full) return false;
+  log('ERROR', `Not opened, since the disk is full: ${full}`);
+  endBeforeEngine(`${fullDisk()}\n\n${full}`);
+  return true;
 }
 
 /** The lock is refused alike when another copy holds it and when it can't be written down. */
 export function endWithoutLock(): void {
-  const folder = app.getPath('userData');
+  const error = whyUnwritable(app.getPath('userData'));
+  if (error) {
+    endBeforeEngine(inWords(error));
+    return;
+  }
+  undoBootTry();
+  app.quit();
+}
+
+function whyUnwritable(folder: string): unknown {
   const probe = join(folder, `probe-${process.pid}`);
   try {
     mkdirSync(folder, { recursive: true });
     writeFileSync(probe, 'room');
-    app.quit();
+    return null;
   } catch (error) {
-    // Before it is ready, Linux shows no dialog; on a full disk it may never get that far.
-    console.error(inWords(error));
-    void app.whenReady().then(() => giveUp(error));
+    return error;
   } finally {
     attempt(() => rmSync(probe), null);
   }
+}
+
+/** Waiting for the engine to be ready would let it at the storage. */
+function endBeforeEngine(reason: string): void {
+  // Whoever frees some space and tries again, while this is still being read, starts a copy that opens.
+  app.releaseSingleInstanceLock();
+  undoBootTry();
+  if (isSmokeRun()) {
+    failSmokeRun();
+    return;
+  }
+  dialog.showErrorBox('SELVO', reason);
+  // There it was only printed, which nobody sees who clicked an icon.
+  if (process.platform === 'linux') showOnLinux(reason);
+  app.exit(1);
+}
+
+/** With the first of the desktops' own programs that is there. */
+function showOnLinux(text: string): void {
+  const programs: [name: string, ...args: string[]][] = [
+    ['zenity', '--error', '--no-markup', '--title=SELVO', `--text=${text}`],
+    ['kdialog', '--title', 'SELVO', '--error', text],
+    ['xmessage', '-center', text],
+  ];
+  programs.some(([name, ...args]) => spawnSync(name, args, { stdio: 'ignore' }).error === undefined);
+}
+
+function inWords(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error);
+  if (/^(ENOSPC|EDQUOT)/.test(message)) return fullDisk();
+  return `${trNative('SELVO cannot open.', 'SELVO ne peut pas s’ouvrir.')}\n${message}`;
+}
+
+function fullDisk(): string {
+  return trNative(
+    'SELVO cannot open.\nThe disk is full. Free some space, then open it again. Your library is kept.',
+    'SELVO ne peut pas s’ouvrir.\nLe disque est plein. Libère de la place, puis rouvre-le. Ta bibliothèque est conservée.',
+  );
 }

@@ -3,7 +3,9 @@ import { mainWindow } from '../window/main-window';
 
 /** The host's own texts come in French where the system speaks it, else in English. */
 export function trNative(english: string, french: string): string {
-  return /^fr/i.test(app.getLocale()) ? french : english;
+  // Before it is ready, the application knows no language.
+  const language = app.getLocale() || Intl.DateTimeFormat().resolvedOptions().locale;
+  return /^fr/i.test(language) ? french : english;
 }
 
 /** The system's dialog over the window; gives the first path, or null when it was cancelled. */

@@ -1,35 +1,82 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statfsSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import type { Track } from '../../shared/track';
 import { inWorld } from '../world/control';
 import { Application, startIn } from './application';
+import { openSongs } from './songs';
 
 const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
 const newHome = () => mkdtempSync(join(tmpdir(), 'selvo-'));
 
-test.runIf(inWorld)('a start on a full disk says why nothing opens', async () => {
-  const home = newHome();
-  execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=4k', 'tmpfs', home]);
-  try {
-    writeFileSync(join(home, 'filler'), Buffer.alloc(4096));
+describe.skipIf(!inWorld)('on a small disk', () => {
+  let home: string;
+
+  beforeEach(() => {
+    home = newHome();
+  });
+  afterEach(() => {
+    execFileSync('umount', ['--lazy', home]);
+    rmSync(home, { recursive: true });
+  });
+  const makeDisk = (size: string) =>
+    execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${size}`, 'tmpfs', home]);
+
+  /** What a start prints that ends by itself, and its exit code. */
+  async function startAndEnd(): Promise<{ said: string; code: number }> {
     const start = startIn(home, 'sh', '-c', `exec "${process.execPath}" build/desktop/run.js 2>&1`);
     let said = '';
     start.stdout?.on('data', (text) => {
       said += text;
     });
     const [code] = await once(start, 'close');
+    return { said, code };
+  }
+
+  test('a start that can’t write a single file says why nothing opens', async () => {
+    makeDisk('4k');
+    writeFileSync(join(home, 'filler'), Buffer.alloc(4096));
+    const { said, code } = await startAndEnd();
     expect(said).toContain('The disk is full.');
     expect(code).toBe(1);
-  } finally {
-    execFileSync('umount', ['--lazy', home]);
-    rmSync(home, { recursive: true });
-  }
+  });
+
+  test('starts on a full or nearly full disk lose nothing of the library', async () => {
+    makeDisk('400m');
+    let app = await Application.launch({ home });
+    let page = await app.openMusic();
+    const song = openSongs()[0] as Track;
+    await page.evaluate((song) => window.PlovikCore?.toggleFavorite(song), song);
+    await app.quit();
+
+    const filler = join(home, 'filler');
+    for (const left of [0, 1, 8, 30]) {
+      fillDisk(filler, left * 1024 * 1024);
+      const { said, code } = await startAndEnd();
+      expect(said).toContain('The disk is full.');
+      expect(code).toBe(1);
+    }
+
+    rmSync(filler);
+    app = await Application.launch({ home });
+    page = await app.openMusic();
+    const liked = await page.evaluate(() => window.PlovikCore?.state.favorites.map(({ title }) => title));
+    expect(liked).toEqual([song.title]);
+    await app.quit();
+  });
 });
+
+/** Writes until only so many bytes are left. */
+function fillDisk(file: string, left: number): void {
+  rmSync(file, { force: true });
+  const { bavail, bsize } = statfsSync(dirname(file));
+  writeFileSync(file, Buffer.alloc(bavail * bsize - left));
+}
 
 describe.skipIf(!inWorld)('on an unkind desktop', () => {
   let app: Application;
