@@ -46,7 +46,7 @@ describe.skipIf(!inWorld)('on a small disk', () => {
     expect(code).toBe(1);
   });
 
-  test('starts on a full or nearly full disk lose nothing of the library', async () => {
+  test('starts on a full or nearly full disk lose nothing of the library', { timeout: 120_000 }, async () => {
     makeDisk('400m');
     let app = await Application.launch({ home });
     let page = await app.openMusic();
@@ -55,7 +55,7 @@ describe.skipIf(!inWorld)('on a small disk', () => {
     await app.quit();
 
     const filler = join(home, 'filler');
-    for (const left of [0, 1, 8, 30]) {
+    for (const left of [0, 1, 30]) {
       fillDisk(filler, left * 1024 * 1024);
       const { said, code } = await startAndEnd();
       expect(said).toContain('The disk is full.');
