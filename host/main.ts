@@ -7,6 +7,7 @@ import { moveOldDataDir, readStartupConfig } from './folders/platform';
 import { setUpGoogle } from './google/channels';
 import { setUpLauncher } from './install/launcher';
 import { maybeSelfInstall, shouldOffer } from './install/self-install';
+import { setUpSpareCopy } from './spare-copy/set-up';
 import { endOnFullDisk, endWithoutLock, giveUp } from './start/cannot-open';
 import { isCompanionRun, runCompanion } from './start/companion';
 import { startDebugOutput } from './start/debug-output';
@@ -80,6 +81,7 @@ function runGUI(): void {
   setUpFirstRun();
   setUpFirstPage();
   setUpFolders();
+  setUpSpareCopy();
   setUpFileDialogs();
   setUpSystemChannels();
   setUpKeychain();

@@ -61,6 +61,7 @@ import { addTokenToRequests } from './shell/start/request-token';
 import { runSteps } from './shell/start/steps';
 import { createState, readScale, state } from './shell/state';
 import { installProfiles, PlovikProfiles } from './shell/storage/profiles';
+import { setUpSpareCopy } from './shell/storage/spare-copy';
 import { guardStorage } from './shell/storage/storage-guard';
 import { showToast } from './shell/toasts';
 import { SelvoUpdate, showUpdates, startUpdates } from './update/set-up';
@@ -138,6 +139,7 @@ async function start(): Promise<void> {
 
     applyWelcomeResult,
     restoreQueueState,
+    setUpSpareCopy,
   ]);
 
   window.PlovikCore = createCore();

@@ -1,4 +1,5 @@
 import type { FilmState } from '../film';
+import type { SpareCopy } from '../spare-copy';
 import type {
   AudioOutputInfo,
   CacheSize,
@@ -57,6 +58,8 @@ const gives = <Answer>() => ({}) as { type?: Answer };
 /** Every message that a page can send: `message` has no answer, `value` is answered while the page waits. */
 export const channels = {
   'get-server-token': { kind: 'value', from: 'page', args: [], answer: gives<string>() },
+  'lost-library': { kind: 'value', from: 'main', args: [record], answer: gives<SpareCopy | null>() },
+  'keep-library': { kind: 'request', from: 'page', args: [record], answer: gives<boolean>() },
   'get-server-port': { kind: 'request', from: 'page', args: [], answer: gives<number>() },
 
   'window-minimize': { kind: 'message', from: 'page', args: [] },

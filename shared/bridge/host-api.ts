@@ -1,4 +1,5 @@
 import type { MachineProfile } from '../machine';
+import type { SpareCopy } from '../spare-copy';
 import type { ChannelAnswer, ChannelOf, Pushes } from './channels';
 import type { GoogleImportOptions, LooseRecord, Rect, SaveTextRequest, WelcomeDetail } from './records';
 
@@ -18,6 +19,7 @@ export interface PageSide {
   setZoomFactor(factor: number): void;
   getZoomFactor(): number;
   trimMemory(): void;
+  copyLibrary(): SpareCopy;
 }
 
 export type HostApi = ReturnType<typeof createHostApi>;
@@ -68,6 +70,8 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
     /** Empties what the film and anime sites have stored for a profile. */
     forgetSites: (profile: string) => ask('selvo-sites-forget', profile),
     getServerPort: () => ask('get-server-port'),
+    /** Has the host write a spare copy of what every profile has stored. */
+    keepLibrary: async () => ask('keep-library', page.copyLibrary()),
     getGpuCompositing: () => ask('get-gpu-compositing'),
     pickMedia: () => ask('pick-media'),
     importAudioFiles: (options?: { folder?: boolean }) => ask('import-audio-files', options),

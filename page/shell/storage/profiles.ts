@@ -4,6 +4,7 @@
  */
 
 import { FIRST_PROFILE, isProfileId } from '../../../shared/profile-id';
+import { STORAGE_KEYS } from '../../../shared/spare-copy';
 import { isRecord } from '../base';
 
 export interface Profile {
@@ -25,6 +26,7 @@ const MAX_NAME = 24;
 const DEVICE_KEYS = new Set([
   LIST_KEY,
   OPEN_KEY,
+  ...STORAGE_KEYS,
   // The window, the tray and the keyboard
   'plovik_tray_on_close',
   'plovik_global_media_keys',
@@ -63,6 +65,7 @@ const DEVICE_PREFIXES = ['plovik_audio_analysis_', 'plovik_secret_'];
 
 let openId = FIRST_PROFILE;
 let openStorage: ProfileStorage | null = null;
+let noteChange: (key: string) => void = () => {};
 
 export const PlovikProfiles = {
   /** The profile that this page opened. Opening another one loads the page again. */
@@ -92,6 +95,11 @@ export function takeOverStorage(): ProfileStorage {
   const own = storageOf(openId);
   openStorage?.dropWrites();
   return own;
+}
+
+/** Told of every key that is written or removed, whichever profile's it is. */
+export function followStorage(listener: (key: string) => void): void {
+  noteChange = listener;
 }
 
 /** What any profile of this computer sees. */
@@ -144,11 +152,15 @@ export class ProfileStorage {
   }
 
   setItem(key: string, value: string): void {
-    if (this.#isWritable) this.#all.setItem(this.#stored(key), value);
+    if (!this.#isWritable) return;
+    this.#all.setItem(this.#stored(key), value);
+    noteChange(key);
   }
 
   removeItem(key: string): void {
-    if (this.#isWritable) this.#all.removeItem(this.#stored(key));
+    if (!this.#isWritable) return;
+    this.#all.removeItem(this.#stored(key));
+    noteChange(key);
   }
 
   /** Empties the profile; what belongs to the computer stays. */

@@ -1,0 +1,65 @@
+import { mkdtempSync, readdirSync, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { SpareCopies } from './copies';
+
+const copy = (number: number, songs = 'songs') => ({ storage: 'a', number, texts: { list: songs } });
+
+async function keep(...numbers: number[]) {
+  const folder = mkdtempSync(join(tmpdir(), 'copies-'));
+  const copies = new SpareCopies(folder);
+  for (const number of numbers) await copies.write(copy(number));
+  const fileOf = (number: number) =>
+    readdirSync(folder)
+      .map((name) => join(folder, name))
+      .find((file) => readFileSync(file, 'utf8').includes(`"number":${number}`)) as string;
+  return { folder, copies, fileOf };
+}
+
+test('the two newest copies are there, also for another run', async () => {
+  const { folder, copies } = await keep(1, 2, 3);
+  copies.writeAtOnce(copy(4));
+  const later = new SpareCopies(folder);
+  expect(later.heads().map(({ number }) => number)).toEqual([3, 4]);
+  expect(later.newest()).toEqual(copy(4));
+  expect(readdirSync(folder)).toHaveLength(2);
+  expect(new SpareCopies(join(folder, 'nowhere')).newest()).toBeNull();
+});
+
+test.each<[string, (file: string) => void]>([
+  [
+    'cut off in mid-write',
+    (file) => writeFileSync(file, readFileSync(file).subarray(0, 150), { flag: 'r+' }),
+  ],
+  ['shortened', (file) => truncateSync(file, 120)],
+  ['changed', (file) => writeFileSync(file, readFileSync(file, 'utf8').replace('songs', 'noise'))],
+  ['emptied', (file) => truncateSync(file)],
+])(
+  'a newest copy that was %s gives way to the one before, and is the next to be written over',
+  async (_, damage) => {
+    const { folder, fileOf } = await keep(1, 2);
+    damage(fileOf(2));
+    if (_ === 'cut off in mid-write')
+      writeFileSync(fileOf(2), readFileSync(fileOf(2), 'utf8').replace('"list"', '"lost"'));
+    const later = new SpareCopies(folder);
+    expect(later.newest()).toEqual(copy(1));
+    await later.write(copy(3));
+    expect(new SpareCopies(folder).heads().map(({ number }) => number)).toEqual([1, 3]);
+  },
+);
+
+test('a copy fits into the room of an earlier one, and nothing of that shows behind it', async () => {
+  const { folder, copies, fileOf } = await keep(1, 2);
+  await copies.write(copy(3, 'deleted'.repeat(1000)));
+  const size = statSync(fileOf(3)).size;
+  await copies.write(copy(4));
+  await copies.write(copy(5, 'é'));
+  expect(statSync(fileOf(5)).size).toBe(size);
+  expect(
+    readdirSync(folder)
+      .map((name) => readFileSync(join(folder, name), 'utf8'))
+      .join(),
+  ).not.toContain('deleted');
+  expect(copies.newest()).toEqual(copy(5, 'é'));
+});

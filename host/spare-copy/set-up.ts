@@ -1,0 +1,69 @@
+/** Keeps the spare copy of the pages' storage, and gives it back to a page whose storage has lost the library. */
+
+import { dirname, join } from 'node:path';
+import { isWanted, type SpareCopy, type Want } from '../../shared/spare-copy';
+import { handle } from '../bridge/handle';
+import { isRecord } from '../folders/json-file';
+import { configPath } from '../folders/platform';
+import { log, logError } from '../system/logger';
+import { SpareCopies } from './copies';
+
+export function setUpSpareCopy(): void {
+  // Beside the note of where the music folder is: that place stays when the music moves.
+  const copies = new SpareCopies(join(dirname(configPath()), 'library-copy'));
+  let waiting: SpareCopy | null = null;
+  let writing: Promise<boolean> | null = null;
+
+  handle('lost-library', (given) => {
+    const want = given as unknown as Want;
+    // Most starts need no more than the first bytes.
+    if (!copies.heads().some((head) => isWanted(head, want))) return null;
+    const copy = copies.newest();
+    if (!copy || !isWanted(copy, want)) return null;
+    const state = !want.storage ? 'is empty' : want.isTorn ? 'has gaps' : 'is older than its spare copy';
+    log('WARN', `The pages' storage ${state}: the copy of ${new Date(copy.number).toISOString()} goes back`);
+    return copy;
+  });
+
+  handle('keep-library', (given) => {
+    if (!isCopy(given)) return false;
+    waiting = given;
+    writing ??= write().finally(() => {
+      writing = null;
+    });
+    return writing;
+  });
+
+  async function write(): Promise<boolean> {
+    let isKept = false;
+    while (waiting) {
+      const copy = waiting;
+      isKept = await copies.write(copy).then(
+        () => true,
+        (error) => {
+          logError('The spare copy of the library could not be written', error);
+          return false;
+        },
+      );
+      if (waiting === copy) waiting = null;
+    }
+    return isKept;
+  }
+
+  // The page hands its last one over as it goes.
+  process.once('exit', () => {
+    if (!waiting) return;
+    try {
+      copies.writeAtOnce(waiting);
+    } catch (error) {
+      logError('The last spare copy of the library could not be written', error);
+    }
+  });
+}
+
+function isCopy(given: unknown): given is SpareCopy {
+  if (!isRecord(given) || typeof given.storage !== 'string' || !isRecord(given.texts)) return false;
+  return (
+    Number.isSafeInteger(given.number) && Object.values(given.texts).every((text) => typeof text === 'string')
+  );
+}

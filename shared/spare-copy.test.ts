@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import { belongsInCopy, isWanted, putBack, takeCopy, takePutBack, wantOf } from './spare-copy';
+
+function storageWith(texts: Record<string, string>) {
+  const entries = new Map(Object.entries(texts));
+  return {
+    texts: () => Object.fromEntries(entries),
+    get length() {
+      return entries.size;
+    },
+    key: (index: number) => [...entries.keys()][index] ?? null,
+    getItem: (key: string) => entries.get(key) ?? null,
+    setItem: (key: string, text: string) => void entries.set(key, text),
+    removeItem: (key: string) => void entries.delete(key),
+  };
+}
+
+const library = {
+  varnoli_favorites: '[1]',
+  'plovik_p:kid42abc:varnoli_favorites': '[2]',
+  plovik_profiles: '[]',
+};
+
+test('every profile is in the copy, and no sign-in of any', () => {
+  const secrets = [
+    'plovik_sync_account',
+    'plovik_sync_group',
+    'plovik_secret_lastfm',
+    'plovik_lastfm_session',
+  ];
+  const kept = ['plovik_sync_shelf:ann', 'plovik_sync_owner', 'plovik_lastfm_enabled', 'plovik_custom_css'];
+  for (const profile of ['', 'plovik_p:kid42abc:']) {
+    expect(secrets.filter((key) => belongsInCopy(profile + key))).toEqual([]);
+    expect(kept.filter((key) => belongsInCopy(profile + key))).toEqual(kept);
+  }
+  expect(takeCopy(storageWith({ ...library, plovik_sync_account: 'token' })).texts).toEqual(library);
+});
+
+test('only a storage that has lost something wants its copy', () => {
+  const storage = storageWith(library);
+  const before = takeCopy(storage);
+  const older = wantOf(storage);
+  const copy = takeCopy(storage);
+  const now = wantOf(storage);
+  expect([before, copy].map((one) => isWanted(one, now))).toEqual([false, false]);
+  expect(isWanted(copy, older)).toBe(true);
+  expect(isWanted(copy, wantOf(storageWith({})))).toBe(true);
+  storage.removeItem('varnoli_favorites');
+  expect(isWanted(copy, wantOf(storage))).toBe(true);
+
+  // Another storage that lives has a library of its own.
+  const other = storageWith(library);
+  takeCopy(other);
+  expect(isWanted(copy, wantOf(other))).toBe(false);
+});
+
+test('an empty storage gets everything back, and tells it once', () => {
+  const copy = takeCopy(storageWith(library));
+  const empty = storageWith({ selvo_start_universe: 'film' });
+  putBack(empty, copy);
+  expect(isWanted(copy, wantOf(empty))).toBe(false);
+  expect(takePutBack(empty)?.getTime()).toBe(copy.number);
+  expect(takePutBack(empty)).toBeNull();
+  expect(takeCopy(empty).texts).toEqual(library);
+});
+
+test('a storage that lost its last minutes becomes its copy, and stays signed in', () => {
+  const storage = storageWith({ ...library, plovik_sync_account: 'token' });
+  takeCopy(storage);
+  const older = storageWith(storage.texts());
+  storage.removeItem('varnoli_favorites');
+  storage.setItem('varnoli_history', '[3]');
+  const copy = takeCopy(storage);
+  putBack(older, copy);
+  expect(takePutBack(older)).toBeNull();
+  expect(older.getItem('plovik_sync_account')).toBe('token');
+  expect(takeCopy(older).texts).toEqual(copy.texts);
+});
+
+test('a storage with gaps gets what is gone, and keeps what is newer', () => {
+  const storage = storageWith({ ...library, varnoli_playlists: '[4]' });
+  const copy = takeCopy(storage);
+  storage.setItem('varnoli_favorites', '[1,5]');
+  storage.removeItem('varnoli_playlists');
+  putBack(storage, copy);
+  expect(takePutBack(storage)).not.toBeNull();
+  expect(takeCopy(storage).texts).toEqual({ ...copy.texts, varnoli_favorites: '[1,5]' });
+});

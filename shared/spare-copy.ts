@@ -1,0 +1,131 @@
+/**
+ * The spare copy of the pages' storage. The engine replaces a database that it can't read by an empty one, and one
+ * that was cut off in mid-write by what it held before. The host keeps a copy outside the engine's folder, and gives
+ * it back to the first page that finds its storage without its mark, or with an older one.
+ */
+
+export interface SpareCopy {
+  /** Which storage it was taken from. Another one that lives is left alone. */
+  storage: string;
+  /** Grows with each copy: the time in epoch ms, unless the clock was set back. */
+  number: number;
+  texts: Record<string, string>;
+}
+
+/** What a storage knows of its newest copy. */
+interface Mark extends Pick<SpareCopy, 'storage' | 'number'> {
+  keys: string[];
+}
+
+/** What a page asks the host with. */
+export interface Want extends Pick<SpareCopy, 'storage' | 'number'> {
+  /** Some keys are gone: the engine can lose what is old and keep what is new. */
+  isTorn: boolean;
+}
+
+/** The storage that all profiles share, as the page's engine gives it. */
+interface Storage {
+  readonly length: number;
+  key(index: number): string | null;
+  getItem(key: string): string | null;
+  setItem(key: string, text: string): void;
+  removeItem(key: string): void;
+}
+
+const MARK_KEY = 'selvo_storage_mark';
+/** For the music page, which tells the listener: when the copy was taken that took a lost library's place. */
+const PUT_BACK_KEY = 'selvo_storage_put_back';
+
+/** What belongs to the storage itself, not to a profile. */
+export const STORAGE_KEYS = [MARK_KEY, PUT_BACK_KEY];
+
+const LISTS = /(?:^|:)varnoli_(?:favorites|playlists|history)$/;
+const OTHER_PROFILE = /^plovik_p:[^:]*:/;
+const LEFT_OUT = [
+  // Sign-ins and links. What the listener ends mustn't come back, not even under its seal.
+  /^plovik_sync_(?:account|account_lost|group|progress)$/,
+  /^plovik_secret_/,
+  /^plovik_lastfm_(?!enabled$)/,
+  // Made again by themselves.
+  /^plovik_(?:debug_log|i18n_snap|trending_cache)$/,
+  /^plovik_audio_analysis_/,
+  /^selvo-audience-(?!off$)/,
+  /^selvo_storage_/,
+];
+
+export function belongsInCopy(key: string): boolean {
+  const name = key.replace(OTHER_PROFILE, '');
+  return !LEFT_OUT.some((pattern) => pattern.test(name));
+}
+
+/**
+ * The mark goes first: the engine writes in order, so a storage that has it has everything that the copy holds.
+ * Throws where the storage has no room for it.
+ */
+export function takeCopy(storage: Storage): SpareCopy {
+  const before = readMark(storage);
+  const copied = {
+    storage: before?.storage ?? crypto.randomUUID(),
+    number: Math.max(Date.now(), (before?.number ?? 0) + 1),
+  };
+  const keys = keysOf(storage);
+  writeMark(storage, { ...copied, keys });
+  return { ...copied, texts: Object.fromEntries(keys.map((key) => [key, storage.getItem(key) ?? ''])) };
+}
+
+export function wantOf(storage: Storage): Want {
+  const { storage: name = '', number = 0, keys = [] } = readMark(storage) ?? {};
+  return { storage: name, number, isTorn: keys.some((key) => storage.getItem(key) === null) };
+}
+
+/** Whether the copy holds what the storage has lost. */
+export function isWanted(
+  copy: Pick<SpareCopy, 'storage' | 'number'>,
+  { storage, number, isTorn }: Want,
+): boolean {
+  return !storage || (storage === copy.storage && (isTorn || number < copy.number));
+}
+
+/** Throws where it doesn't fit, and the storage then still counts as lost. */
+export function putBack(storage: Storage, copy: SpareCopy): void {
+  const mark = readMark(storage);
+  const isOlder = !mark || mark.number < copy.number;
+  // What a torn storage still has may be newer than the copy.
+  const texts = Object.entries(copy.texts).filter(([key]) => isOlder || storage.getItem(key) === null);
+  const isLoss = !mark || mark.keys.some((key) => LISTS.test(key) && storage.getItem(key) === null);
+  if (isOlder) for (const key of keysOf(storage)) storage.removeItem(key);
+  for (const [key, text] of texts) storage.setItem(key, text);
+  if (isLoss) storage.setItem(PUT_BACK_KEY, String(copy.number));
+  // Under a name of its own: were the former storage still alive somewhere, neither may pass for the other.
+  writeMark(storage, {
+    storage: crypto.randomUUID(),
+    number: Math.max(copy.number, mark?.number ?? 0),
+    keys: [],
+  });
+}
+
+/** When the copy was taken that took a lost library's place; tells it once. */
+export function takePutBack(storage: Pick<Storage, 'getItem' | 'removeItem'>): Date | null {
+  const at = storage.getItem(PUT_BACK_KEY);
+  if (at === null) return null;
+  storage.removeItem(PUT_BACK_KEY);
+  return new Date(Number(at));
+}
+
+function keysOf(storage: Storage): string[] {
+  const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
+  return keys.filter(belongsInCopy);
+}
+
+function writeMark(storage: Storage, mark: Mark): void {
+  storage.setItem(MARK_KEY, JSON.stringify(mark));
+}
+
+function readMark(storage: Storage): Mark | null {
+  try {
+    const mark = JSON.parse(storage.getItem(MARK_KEY) ?? 'null');
+    return mark?.storage && mark.number > 0 && Array.isArray(mark.keys) ? mark : null;
+  } catch {
+    return null;
+  }
+}
