@@ -49,7 +49,7 @@ function tellPutBack(): void {
   if (!at) return;
   const time = at.toLocaleString(I18N.lang, { dateStyle: 'long', timeStyle: 'short' });
   showToast(
-    Tm('Your library was damaged. It is back as it was on {0}; sign-ins are not.', [time]),
+    Tm('Your library was damaged. It is back as it was on {0}; you may have to sign in again.', [time]),
     'warning',
     READ_MS,
   );

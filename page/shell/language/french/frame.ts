@@ -37,8 +37,8 @@ export const frame = {
   Maximize: 'Agrandir',
   'Storage is full: some changes could not be saved':
     'Le stockage est plein : certaines modifications n’ont pas pu être enregistrées',
-  'Your library was damaged. It is back as it was on {0}; sign-ins are not.':
-    'Ta bibliothèque était endommagée. Elle est de nouveau comme le {0} ; les connexions, non.',
+  'Your library was damaged. It is back as it was on {0}; you may have to sign in again.':
+    'Ta bibliothèque était endommagée. La revoici telle qu’elle était le {0}. Il faudra peut-être te reconnecter.',
   'Welcome to SELVO!': 'Bienvenue sur SELVO !',
   Space: 'Espace',
   Shift: 'Maj',
