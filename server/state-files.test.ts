@@ -3,11 +3,14 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { core, setUpCore } from './core';
+import { libraryIndex, loadLibrary } from './local/library-index';
+import { dropCachedPreviews } from './songs/song-cache';
 import {
   loadStateFiles,
   readJsonFile,
   saveStartupCache,
   saveTrackMetadata,
+  startupCache,
   trackMetadataIndex,
   writeJsonFile,
 } from './state-files';
@@ -92,4 +95,30 @@ test('the only copy of a broken file is never written over', () => {
   expect(readFileSync(core.metadataPath, 'utf8')).toBe('half');
   expect(logged.at(-1)).toMatch(/^error metadata\.json can't be set aside either/);
   expect(trackMetadataIndex.get('song')?.title).toBe('Ocean');
+});
+
+test.each([
+  ['a time', { sc: { id: 'client', at: { valueOf: 0 } } }, { sc: { id: 'client', at: 0 }, hot: null }],
+  ['an end', { hot: { data: {}, expires: { toString: 0 } } }, { sc: null, hot: null }],
+  ['everything', { sc: [7], hot: 'soon' }, { sc: null, hot: null }],
+])('a startup cache with %s of the wrong type stops no start', (_, cache, read) => {
+  writeFileSync(core.startupCachePath, JSON.stringify(cache));
+  loadStateFiles();
+  expect(startupCache).toEqual(read);
+});
+
+test('of a damaged entry everything is kept that can be read', async () => {
+  const analysis = { tempo: 120 };
+  const song = { title: 'Ocean', duration: { toString: 0 }, fileSize: [], platform: 'soundcloud', analysis };
+  writeFileSync(core.metadataPath, JSON.stringify({ song, other: 7 }));
+  loadStateFiles();
+  await dropCachedPreviews();
+  expect([...trackMetadataIndex]).toEqual([['song', { title: 'Ocean', platform: 'soundcloud', analysis }]]);
+
+  writeFileSync(
+    core.libraryPath,
+    JSON.stringify({ own: { file: '../own.mp3', title: 5 }, other: { file: 5 } }),
+  );
+  loadLibrary();
+  expect([...libraryIndex.values()]).toMatchObject([{ id: 'own', file: 'own.mp3', title: '' }]);
 });

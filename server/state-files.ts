@@ -1,5 +1,6 @@
 import { copyFileSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { isRecord } from '../shared/outside-values';
 import { core, log } from './core';
 
 /** What the song cache knows of one song. A song that was only analysed has `analysis` and `lastPlayed` alone. */
@@ -16,6 +17,17 @@ export interface TrackMetadata {
   lastPlayed?: number;
   analysis?: unknown;
 }
+
+const METADATA_TYPES: Types<TrackMetadata> = {
+  id: ['string'],
+  title: ['string'],
+  artist: ['string'],
+  duration: ['number', 'string'],
+  thumbnail: ['string'],
+  platform: ['string'],
+  fileSize: ['number'],
+  lastPlayed: ['number'],
+};
 
 /** Two costly lookups of the catalogue that outlive a run. */
 export interface StartupCache {
@@ -34,11 +46,24 @@ const untouchable = new Set<string>();
 export function loadStateFiles(): void {
   trackMetadataIndex.clear();
   for (const [id, entry] of Object.entries(readJsonFile(core.metadataPath))) {
-    if (entry && typeof entry === 'object') trackMetadataIndex.set(id, entry);
+    if (isRecord(entry)) trackMetadataIndex.set(id, readableFields(entry, METADATA_TYPES));
   }
-  const { sc, hot } = readJsonFile(core.startupCachePath) as Partial<StartupCache>;
-  startupCache.sc = typeof sc?.id === 'string' && sc.id ? { id: sc.id, at: Number(sc.at) || 0 } : null;
-  startupCache.hot = hot?.data && hot.expires > Date.now() ? hot : null;
+  const stored = readJsonFile(core.startupCachePath);
+  const sc = readableFields<{ id: string; at: number }>(stored.sc, { id: ['string'], at: ['number'] });
+  const hot = readableFields<{ data: unknown; expires: number }>(stored.hot, { expires: ['number'] });
+  startupCache.sc = sc.id ? { id: sc.id, at: sc.at ?? 0 } : null;
+  startupCache.hot = hot.data && hot.expires ? { data: hot.data, expires: hot.expires } : null;
+}
+
+type Types<Fields> = { [Name in keyof Required<Fields>]?: string[] };
+
+/** Leaves out what holds another type than it should: whoever reads it would fail, and at every start again. */
+export function readableFields<Fields extends object>(entry: unknown, types: Types<Fields>): Partial<Fields> {
+  const isReadable = ([name, value]: [string, unknown]) =>
+    !Object.hasOwn(types, name) || types[name as keyof Fields]?.includes(typeof value);
+  return isRecord(entry)
+    ? (Object.fromEntries(Object.entries(entry).filter(isReadable)) as Partial<Fields>)
+    : {};
 }
 
 export function saveTrackMetadata(cleanId: string, fields: TrackMetadata): void {

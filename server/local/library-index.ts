@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { core } from '../core';
-import { readJsonFile, replaceJsonFile } from '../state-files';
+import { readableFields, readJsonFile, replaceJsonFile } from '../state-files';
 
 /** One of the listener's own audio files, which the host has copied into the library folder. */
 export interface LibraryItem {
@@ -16,14 +16,26 @@ export interface LibraryItem {
   addedAt: number;
 }
 
+const BLANK = { file: '', ext: '', title: '', artist: '', duration: 0, addedAt: 0 };
+
+const TYPES = {
+  id: ['string'],
+  file: ['string'],
+  ext: ['string'],
+  title: ['string'],
+  artist: ['string'],
+  duration: ['number', 'string'],
+  addedAt: ['number'],
+};
+
 /** By id; always what the file holds, so that nothing is shown that the next start would lack. */
 export const libraryIndex = new Map<string, LibraryItem>();
 
 export function loadLibrary(): void {
   libraryIndex.clear();
   for (const [id, value] of Object.entries(readJsonFile(core.libraryPath))) {
-    const item = value as LibraryItem | null;
-    if (typeof item?.file === 'string') libraryIndex.set(id, { ...item, file: path.basename(item.file) });
+    const item = { ...BLANK, id, ...readableFields<LibraryItem>(value, TYPES) };
+    if (item.file) libraryIndex.set(id, { ...item, file: path.basename(item.file) });
   }
 }
 

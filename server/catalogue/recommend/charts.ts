@@ -69,9 +69,9 @@ export async function handleHotPicks({ response, query }: Call): Promise<void> {
 
 function storedHotPicks(): HotPicks | null {
   const { hot } = startupCache;
-  return hot && hot.expires > Date.now() && listAt(hot.data, 'tracks').length > 0
-    ? (hot.data as HotPicks)
-    : null;
+  const tracks = listAt(hot?.data, 'tracks');
+  const isWhole = tracks.length > 0 && tracks.every((song) => textAt(song, 'id') && textAt(song, 'title'));
+  return hot && hot.expires > Date.now() && isWhole ? (hot.data as HotPicks) : null;
 }
 
 async function findHotPicks(): Promise<HotPicks | null> {
