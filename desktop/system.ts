@@ -35,11 +35,15 @@ interface DialogOptions {
   title?: string;
   defaultPath?: string;
   properties?: string[];
+  message?: string;
+  detail?: string;
+  buttons?: string[];
+  cancelId?: number;
 }
 
 /**
- * Dialogs are the desktop's own where it offers a program for them. PLOVIK_DIALOG_ANSWERS names a file
- * with a JSON list of paths (or null) that answer the next dialogs, for runs without a person.
+ * Dialogs are the desktop's own where it offers a program for them. PLOVIK_DIALOG_ANSWERS names a file with a
+ * JSON list that answers the next dialogs, for runs without a person: paths, the name of a button, or null.
  */
 async function ask(args: string[]): Promise<string[] | null> {
   const prepared = process.env.PLOVIK_DIALOG_ANSWERS;
@@ -49,15 +53,15 @@ async function ask(args: string[]): Promise<string[] | null> {
     writeFileSync(prepared, JSON.stringify(answers));
     return answer === null ? null : [answer].flat();
   }
-  const child = spawn('zenity', [...args, '--separator=\n'], { stdio: ['ignore', 'pipe', 'ignore'] });
-  const [paths, code] = await Promise.all([
+  const child = spawn('zenity', args, { stdio: ['ignore', 'pipe', 'ignore'] });
+  const [answer] = await Promise.all([
     text(child.stdout),
-    new Promise<number | null>((resolve, reject) => {
-      child.on('exit', resolve);
-      child.on('error', () => reject(new Error('There is no file dialog here: install zenity')));
+    new Promise<void>((resolve, reject) => {
+      child.on('exit', () => resolve());
+      child.on('error', () => reject(new Error('There are no dialogs here: install zenity')));
     }),
   ]);
-  return code === 0 ? paths.trimEnd().split('\n') : null;
+  return answer ? answer.trimEnd().split('\n') : null;
 }
 
 /** The window is optional and comes first, as in Electron. */
@@ -66,7 +70,7 @@ const optionsOf = (given: unknown[]): DialogOptions => (given[1] ?? given[0] ?? 
 export const dialog = {
   async showOpenDialog(...given: unknown[]): Promise<{ canceled: boolean; filePaths: string[] }> {
     const { title = 'SELVO', properties = [] } = optionsOf(given);
-    const args = ['--file-selection', `--title=${title}`];
+    const args = ['--file-selection', `--title=${title}`, '--separator=\n'];
     if (properties.includes('openDirectory')) args.push('--directory');
     if (properties.includes('multiSelections')) args.push('--multiple');
     const paths = await ask(args);
@@ -78,8 +82,20 @@ export const dialog = {
     return { canceled: !paths, filePath: paths?.[0] ?? '' };
   },
   async showMessageBox(...given: unknown[]): Promise<{ response: number; checkboxChecked: boolean }> {
-    console.log('[desktop] message:', (optionsOf(given) as { message?: string }).message);
-    return { response: 0, checkboxChecked: false };
+    const { title = 'SELVO', message = '', detail = '', buttons = ['OK'], cancelId = 0 } = optionsOf(given);
+    console.log(`[desktop] message: ${message}\n${detail}`);
+    const args = [
+      '--question',
+      '--switch',
+      '--no-markup',
+      `--title=${title}`,
+      `--text=${message}\n\n${detail}`,
+    ];
+    const pressed = await ask([...args, ...buttons.map((button) => `--extra-button=${button}`)]).catch(
+      () => null,
+    );
+    const response = buttons.indexOf(pressed?.[0] ?? '');
+    return { response: response < 0 ? cancelId : response, checkboxChecked: false };
   },
   showErrorBox: (title: string, content: string): void => console.error(`${title}: ${content}`),
 };

@@ -15,6 +15,7 @@ import { engineSwitches, parseSwitches } from './start/engine-switches';
 import { setUpFirstPage } from './start/first-page';
 import { setUpFirstRun } from './start/first-run';
 import { deliverLink, setUpLinks } from './start/links';
+import { openMusicFolder } from './start/music-folder';
 import { giveWayTo } from './start/restart';
 import { type CopyData, newerProgram } from './start/second-copy';
 import { failSmokeRun, isSmokeRun } from './start/smoke-run';
@@ -108,8 +109,8 @@ function runGUI(): void {
     keepMediaKeys();
     showTray(appIconPath());
     await openOrExit(async () => {
-      setUpCore(serverSurroundings());
-      await openWindow();
+      const isOpen = await openMusicFolder(() => setUpCore(serverSurroundings()));
+      if (isOpen) await openWindow();
     });
     // macOS: a click on the Dock icon.
     app.on('activate', () => (mainWindow() ? showMainWindow() : void openOrExit(openWindow)));

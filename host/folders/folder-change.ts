@@ -1,4 +1,4 @@
-import { realpathSync } from 'node:fs';
+import { existsSync, realpathSync } from 'node:fs';
 import { mkdtemp, rmdir } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
 import { makeFolder } from '../../server/make-folder';
@@ -34,7 +34,7 @@ export async function changeDataDir(
   const target = await dataFolderIn(picked);
   const realTarget = realPath(target);
   if (realTarget === realCurrent) return { ok: true, dir: target, moved: false };
-  if (contains(realTarget, realCurrent) || contains(realCurrent, realTarget)) {
+  if (existsSync(current) && (contains(realTarget, realCurrent) || contains(realCurrent, realTarget))) {
     return refuse('Choose a folder outside the current music folder');
   }
   if (!(await isWritable(target))) return refuse('That folder is not writable');

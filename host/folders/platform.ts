@@ -23,6 +23,11 @@ export function dataDir(): string {
   return chosen;
 }
 
+/** For a start that can't use the folder: it hasn't opened anything there yet. */
+export function decideDataDirAnew(): void {
+  chosen = undefined;
+}
+
 export function resolveDataDir(): string {
   return dataDirOfEnvironment() ?? folderField('dataDir') ?? defaultDataDir();
 }

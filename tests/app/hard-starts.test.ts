@@ -1,6 +1,16 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, statfsSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statfsSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -27,21 +37,10 @@ describe.skipIf(!inWorld)('on a small disk', () => {
   const makeDisk = (size: string) =>
     execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${size}`, 'tmpfs', home]);
 
-  /** What a start prints that ends by itself, and its exit code. */
-  async function startAndEnd(): Promise<{ said: string; code: number }> {
-    const start = startIn(home, 'sh', '-c', `exec "${process.execPath}" build/desktop/run.js 2>&1`);
-    let said = '';
-    start.stdout?.on('data', (text) => {
-      said += text;
-    });
-    const [code] = await once(start, 'close');
-    return { said, code };
-  }
-
   test('a start that can’t write a single file says why nothing opens', async () => {
     makeDisk('4k');
     writeFileSync(join(home, 'filler'), Buffer.alloc(4096));
-    const { said, code } = await startAndEnd();
+    const { said, code } = await startAndEnd(home);
     expect(said).toContain('The disk is full.');
     expect(code).toBe(1);
   });
@@ -53,13 +52,15 @@ describe.skipIf(!inWorld)('on a small disk', () => {
     const song = openSongs()[0] as Track;
     await page.evaluate((song) => window.PlovikCore?.toggleFavorite(song), song);
     await app.quit();
+    const versions = tryVersion(home);
 
     const filler = join(home, 'filler');
     for (const left of [0, 1, 30]) {
       fillDisk(filler, left * 1024 * 1024);
-      const { said, code } = await startAndEnd();
+      const { said, code } = await startAndEnd(home);
       expect(said).toContain('The disk is full.');
       expect(code).toBe(1);
+      expect(versions()).toEqual(TRIED);
     }
 
     rmSync(filler);
@@ -70,6 +71,74 @@ describe.skipIf(!inWorld)('on a small disk', () => {
     await app.quit();
   });
 });
+
+describe.skipIf(!inWorld)('with the disk of the music folder unplugged', () => {
+  const home = newHome();
+  const music = join(home, 'stick', 'music');
+  const answers = join(home, 'answers.json');
+  const config = join(home, 'config', 'selvo', 'config.json');
+  const env = { PLOVIK_DATA_DIR: '', PLOVIK_DIALOG_ANSWERS: answers };
+
+  beforeEach(() => {
+    mkdirSync(dirname(config), { recursive: true });
+    writeFileSync(config, JSON.stringify({ dataDir: music }));
+  });
+  const answer = (...given: string[]) => writeFileSync(answers, JSON.stringify(given));
+
+  test('a start names the folder, makes no new one there, and counts for no version', async () => {
+    const versions = tryVersion(home);
+    answer('Try again', 'Quit');
+    const { said, code } = await startAndEnd(home, env);
+    expect(said.match(/can’t find its music folder/g)).toHaveLength(2);
+    expect(said).toContain(music);
+    expect(code).toBe(0);
+    expect(existsSync(dirname(music))).toBe(false);
+    expect(versions()).toEqual(TRIED);
+  });
+
+  test.each([
+    ['another folder', ['Choose another folder', join(home, 'other')], join(home, 'other')],
+    ['the usual one', ['Use the usual folder'], undefined],
+  ])('the listener can go on with %s', async (_, given, dataDir) => {
+    mkdirSync(join(home, 'other'), { recursive: true });
+    answer(...given);
+    const app = await Application.launch({ home, env });
+    await app.openMusic();
+    expect(JSON.parse(readFileSync(config, 'utf8')).dataDir).toBe(dataDir);
+    expect(existsSync(join(dataDir ?? join(home, 'data', 'selvo'), 'tracks'))).toBe(true);
+    await app.quit();
+  });
+});
+
+/** What a start prints that ends by itself, and its exit code. */
+async function startAndEnd(home: string, env = {}): Promise<{ said: string; code: number }> {
+  const given = Object.entries({ SELVO_MAJ_TEST: '1', ...env }).map(([name, value]) => `${name}=${value}`);
+  const start = startIn(
+    home,
+    'env',
+    ...given,
+    'sh',
+    '-c',
+    `exec "${process.execPath}" build/desktop/run.js 2>&1`,
+  );
+  let said = '';
+  start.stdout?.on('data', (text) => {
+    said += text;
+  });
+  const [code] = await once(start, 'close');
+  return { said, code };
+}
+
+/** A downloaded version whose next failed start would put it aside. */
+const TRIED = { current: null, trying: '90.2.0', fails: 1 };
+
+/** Leaves a home as such a version would. Reads what its record has become. */
+function tryVersion(home: string): () => unknown {
+  const file = join(home, 'config', 'SELVO', 'maj', 'state.json');
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(TRIED));
+  return () => JSON.parse(readFileSync(file, 'utf8'));
+}
 
 /** Writes until only so many bytes are left. */
 function fillDisk(file: string, left: number): void {

@@ -1,0 +1,93 @@
+/** A start finds the music folder, or asks the listener about it: the disk that it lies on may not be connected. */
+
+import { existsSync } from 'node:fs';
+import { app, dialog } from 'electron';
+import { changeDataDir } from '../folders/folder-change';
+import {
+  dataDir,
+  dataDirOfEnvironment,
+  decideDataDirAnew,
+  defaultDataDir,
+  setDataDir,
+} from '../folders/platform';
+import { pickPath, trNative } from '../system/dialogs';
+import { log } from '../system/logger';
+import { isSmokeRun } from './smoke-run';
+import { undoBootTry } from './version-choice';
+
+/** Answers false where the listener would rather end this start. `open` fails where the folder can't be used. */
+export async function openMusicFolder(open: () => void): Promise<boolean> {
+  const wanted = dataDir();
+  for (;;) {
+    try {
+      refuseMissing(dataDir());
+      open();
+      if (dataDir() !== wanted) log('WARN', `The music folder ${wanted} wasn't there: ${dataDir()} is used`);
+      return true;
+    } catch (error) {
+      if (!isOfFolder(error) || isSmokeRun()) throw error;
+    }
+    // The version that runs has no part in this.
+    undoBootTry();
+    if (!(await askForFolder())) return false;
+  }
+}
+
+/** A chosen folder is there already. Made anew, it would seem that all the music in it is gone. */
+function refuseMissing(folder: string): void {
+  if (folder === defaultDataDir() || dataDirOfEnvironment() || existsSync(folder)) return;
+  throw Object.assign(new Error(`${folder} is missing`), { path: folder });
+}
+
+/** The system names the file that it couldn't make. */
+function isOfFolder(error: unknown): boolean {
+  return error instanceof Error && 'path' in error && String(error.path).startsWith(dataDir());
+}
+
+/** Answers whether to try the start once more. */
+async function askForFolder(): Promise<boolean> {
+  const again = trNative('Try again', 'Réessayer');
+  const another = trNative('Choose another folder', 'Choisir un autre dossier');
+  const usual = trNative('Use the usual folder', 'Utiliser le dossier habituel');
+  const quit = trNative('Quit', 'Quitter');
+  // While the environment names the folder, no choice counts.
+  const choices = dataDirOfEnvironment() ? [] : dataDir() === defaultDataDir() ? [another] : [another, usual];
+  const buttons = [again, ...choices, quit];
+  const { response } = await dialog.showMessageBox({
+    type: 'warning',
+    title: 'SELVO',
+    message: trNative('SELVO can’t find its music folder.', 'SELVO ne trouve pas son dossier de musique.'),
+    detail: `${dataDir()}\n\n${trNative(
+      'If it lies on a disk that isn’t connected, connect it and try again. Nothing in it is lost.',
+      'S’il se trouve sur un disque débranché, rebranche-le, puis réessaie. Rien n’y est perdu.',
+    )}`,
+    buttons,
+    defaultId: 0,
+    cancelId: buttons.length - 1,
+    noLink: true,
+  });
+  const answer = buttons[response];
+  if (answer === quit || !answer) {
+    app.quit();
+    return false;
+  }
+  if (answer === another) await chooseAnother();
+  if (answer === usual) setDataDir('');
+  decideDataDirAnew();
+  return true;
+}
+
+async function chooseAnother(): Promise<void> {
+  const title = trNative('Choose music folder', 'Choisir le dossier de musique');
+  const dir = await pickPath({ title, properties: ['openDirectory', 'createDirectory'] });
+  if (!dir) return;
+  const { ok } = await changeDataDir({ dir, picked: dir, move: false });
+  if (ok) return;
+  dialog.showErrorBox(
+    'SELVO',
+    trNative(
+      'SELVO can’t use that folder. Choose one on this computer that you may write to.',
+      'SELVO ne peut pas utiliser ce dossier. Choisis-en un sur cet ordinateur où tu peux écrire.',
+    ),
+  );
+}
