@@ -2,8 +2,7 @@
 
 import { isRecord, safeJson } from '../shell/base';
 import { icon } from '../shell/icons';
-import type { Updates } from './set-up';
-import { updateStatus } from './status';
+import { type Updates, updateStatus } from './status';
 import { type BannerWords, bannerWords } from './words';
 
 const LATER_KEY = 'selvo_maj_later';

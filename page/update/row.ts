@@ -1,8 +1,7 @@
 /** The Updates row among the settings of the listener's applications. */
 
-import { appsSection } from '../../universes/settings/apps';
-import type { Updates } from './set-up';
-import { updateStatus } from './status';
+import { settingsSection } from '../shell/settings/categories';
+import { type Updates, updateStatus } from './status';
 import { rowWords } from './words';
 
 export function drawUpdateRow(updates: Updates): void {
@@ -22,7 +21,7 @@ export function drawUpdateRow(updates: Updates): void {
 }
 
 function addRow(updates: Updates): HTMLElement | null {
-  const section = appsSection();
+  const section = settingsSection('apps');
   if (!section) return null;
   const title = document.createElement('h3');
   title.className = 'settings-group-title';

@@ -5,17 +5,7 @@ import { drawUpdateBanner } from './banner';
 import { findPhone, type PhoneNative } from './phone/native';
 import { PhoneUpdates } from './phone/updates';
 import { drawUpdateRow } from './row';
-import { changeUpdateStatus, followUpdates, updateStatus } from './status';
-
-/** What the listener can ask for. The status tells what came of it. */
-export interface Updates {
-  isPhone: boolean;
-  search(): void;
-  /** Starts the version that is ready. */
-  restart(): void;
-  /** Gets the application that a new version needs. */
-  getApplication(): void;
-}
+import { changeUpdateStatus, followUpdates, type Updates, updateStatus } from './status';
 
 let updates: Updates | null = null;
 

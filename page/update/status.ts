@@ -10,6 +10,16 @@ export interface PageUpdateStatus extends Partial<UpdateStatus> {
   permission?: boolean;
 }
 
+/** What the listener can ask for. The status tells what came of it. */
+export interface Updates {
+  isPhone: boolean;
+  search(): void;
+  /** Starts the version that is ready. */
+  restart(): void;
+  /** Gets the application that a new version needs. */
+  getApplication(): void;
+}
+
 let status: PageUpdateStatus = {};
 const views: (() => void)[] = [];
 

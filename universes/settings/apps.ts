@@ -1,12 +1,8 @@
 /** The Settings category of the listener's own applications. */
 
 import { whenShown } from '../../page/shell/layout/views';
-import { addSettingsCategory, settingsSection } from '../../page/shell/settings/categories';
+import { addSettingsCategory } from '../../page/shell/settings/categories';
 import { SELVO_CONFIG } from '../../shared/config';
-
-export function appsSection(): HTMLElement | null {
-  return settingsSection('apps');
-}
 
 export function mountAppsSettings(): void {
   const section = addSettingsCategory({ id: 'apps', label: 'Mes applications', icon: 'category-apps' });

@@ -1,7 +1,7 @@
 /** The categories of Settings stand in fixed groups, whichever room added them and when. */
 
 import { byId } from '../../page/shell/elements';
-import { categoryButtons } from '../../page/shell/settings/settings-frame';
+import { categoryButtons } from '../../page/shell/settings/categories';
 import { make } from '../../page/shell/widgets/make';
 import { type Words, worded } from '../../page/shell/widgets/worded';
 import { Tm } from '../../page/shell/words';

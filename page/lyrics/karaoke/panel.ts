@@ -2,7 +2,7 @@
 
 import { byId } from '../../shell/elements';
 import { setUpDropdown } from '../../shell/widgets/dropdown';
-import { resetTvIdleTimer, stopTvIdleTimer } from './idle';
+import { holdTvIdleTimer } from './idle';
 
 /** Time for the pointer to get from the edge to the panel. */
 const LINGER_MS = 320;
@@ -20,12 +20,6 @@ export function closeTvkPanel(): void {
   // The focus would be lost with the panel.
   if (byId('tvk-panel')?.contains(document.activeElement)) byId('btn-tvk-settings')?.focus();
   markOpen(false);
-  resetTvIdleTimer();
-}
-
-function openPanel(): void {
-  markOpen(true);
-  stopTvIdleTimer();
 }
 
 function markOpen(isOpen: boolean): void {
@@ -34,13 +28,14 @@ function markOpen(isOpen: boolean): void {
   byId('tvk-panel')?.classList.toggle('open', isOpen);
   byId('btn-tvk-settings')?.classList.toggle('open', isOpen);
   byId('btn-tvk-settings')?.setAttribute('aria-expanded', String(isOpen));
+  holdTvIdleTimer(isOpen);
 }
 
 export function setUpPanel(): void {
   closeFontMenu = setUpDropdown('tvk-font');
   // The way to the gear often leads along the edge: a panel that opened there is kept, not closed.
   byId('btn-tvk-settings')?.addEventListener('click', () =>
-    isTvkPanelOpen() && !isOpenedByHover ? closeTvkPanel() : openPanel(),
+    isTvkPanelOpen() && !isOpenedByHover ? closeTvkPanel() : markOpen(true),
   );
   document.addEventListener('click', ({ target }) => {
     const isOutside = target instanceof Element && !target.closest('#tvk-panel, #btn-tvk-settings');
@@ -53,7 +48,7 @@ function setupTvkTopHover(): void {
   const zone = byId('tvk-top-hover');
   zone?.addEventListener('pointerenter', ({ pointerType }) => {
     if (pointerType === 'touch' || isTvkPanelOpen()) return;
-    openPanel();
+    markOpen(true);
     isOpenedByHover = true;
   });
   for (const place of [zone, byId('tvk-panel')]) {

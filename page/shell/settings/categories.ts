@@ -1,4 +1,4 @@
-/** Settings categories that a room adds at the start, beside those of the markup. */
+/** The categories of Settings: those of the markup, and those that a room adds at the start. */
 
 import { icon } from '../icons';
 import { make } from '../widgets/make';
@@ -11,9 +11,44 @@ export interface SettingsCategory {
   icon: string;
 }
 
+const FIRST_CATEGORY = 'interface';
+
+let current = FIRST_CATEGORY;
+
+export function settingsSections(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('#view-settings .settings-section')];
+}
+
 export function settingsSection(id: string): HTMLElement | null {
-  const sections = document.querySelectorAll<HTMLElement>('#view-settings .settings-section');
-  return [...sections].find(({ dataset }) => dataset.cat === id) ?? null;
+  return settingsSections().find(({ dataset }) => dataset.cat === id) ?? null;
+}
+
+/** The categories' buttons, in the order in which they stand. */
+export function categoryButtons(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>('.settings-nav-btn')];
+}
+
+/** The shown name of a category; empty when the list lacks it. */
+export function settingsCatLabel(category: string | undefined): string {
+  const button = categoryButtons().find(({ dataset }) => dataset.cat === category);
+  return button?.querySelector('span')?.textContent.trim() ?? '';
+}
+
+/** The one whose section is on show while nobody searches. */
+export function currentCategory(): string {
+  return current;
+}
+
+/** Answers the category that is chosen: a wish for one that isn't there leads to the first. */
+export function chooseCategory(wanted: string): string {
+  current = settingsSection(wanted) ? wanted : FIRST_CATEGORY;
+  return current;
+}
+
+export function showOnlyCurrentSection(): void {
+  for (const section of settingsSections()) {
+    section.classList.toggle('cat-hidden', section.dataset.cat !== current);
+  }
 }
 
 /** Adds the category's button to the list, and gives the section that its rows go into. */

@@ -1,7 +1,12 @@
-/** Rows of Settings that a script makes. They look like those of the markup. */
+/** The rows of Settings: those that a script makes look like those of the markup. */
 
 import { make } from '../widgets/make';
 import { type Words, worded } from '../widgets/worded';
+
+export function isRowShown(row: Element): boolean {
+  if (row.matches('.gs-retired, .hidden')) return false;
+  return !(row instanceof HTMLElement && row.style.display === 'none');
+}
 
 /** An empty hint takes no room. */
 export function settingRow(name: Words, hint: Words, ...controls: HTMLElement[]): HTMLElement {

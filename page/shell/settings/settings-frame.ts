@@ -5,42 +5,28 @@ import { on } from '../events';
 import { refreshStacks } from '../layout/rail';
 import { switchView, whenShown } from '../layout/views';
 import { state } from '../state';
+import {
+  categoryButtons,
+  chooseCategory,
+  currentCategory,
+  settingsCatLabel,
+  settingsSection,
+  showOnlyCurrentSection,
+} from './categories';
+import { isRowShown } from './rows';
 import { clearSettingsSearch, setUpSettingsSearch } from './settings-search';
 
 const KEY = 'plovik_settings_cat';
-const FIRST_CATEGORY = 'interface';
 /** Who has never been here is pointed to the account. */
 const FIRST_VISIT = 'sync';
 
-let current = FIRST_CATEGORY;
 /** A category that another universe asked for; it opens without the list. */
 let askedFor: string | null = null;
 /** The category that Settings is on its way to. */
 let goingTo: string | null = null;
 
-export function settingsSections(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>('#view-settings .settings-section')];
-}
-
-/** The categories' buttons, in the order in which they stand. */
-export function categoryButtons(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>('.settings-nav-btn')];
-}
-
-/** The shown name of a category; empty when the list lacks it. */
-export function settingsCatLabel(category: string | undefined): string {
-  const button = categoryButtons().find(({ dataset }) => dataset.cat === category);
-  return button?.querySelector('span')?.textContent.trim() ?? '';
-}
-
-export function isRowShown(row: Element): boolean {
-  if (row.matches('.gs-retired, .hidden')) return false;
-  return !(row instanceof HTMLElement && row.style.display === 'none');
-}
-
 export function showSettingsCategory(wanted: string): void {
-  const sections = settingsSections();
-  current = sections.some(({ dataset }) => dataset.cat === wanted) ? wanted : FIRST_CATEGORY;
+  const current = chooseCategory(wanted);
   clearSettingsSearch();
   el.viewSettings?.classList.remove('settings-at-list');
   showOnlyCurrentSection();
@@ -50,12 +36,6 @@ export function showSettingsCategory(wanted: string): void {
   scrollUp();
   localStorage.setItem(KEY, current);
   refreshStacks();
-}
-
-export function showOnlyCurrentSection(): void {
-  for (const section of settingsSections()) {
-    section.classList.toggle('cat-hidden', section.dataset.cat !== current);
-  }
 }
 
 function showSettingsList(): void {
@@ -95,7 +75,7 @@ function backToList(): void {
 function enterSettings(): void {
   const wanted = goingTo ?? askedFor;
   goingTo = null;
-  if (wanted && settingsSections().some(({ dataset }) => dataset.cat === wanted)) {
+  if (wanted && settingsSection(wanted)) {
     showSettingsCategory(wanted);
     return;
   }
@@ -137,5 +117,5 @@ export function setUpSettingsFrame(): void {
 }
 
 function showTitle(): void {
-  byId('settings-pane-title')?.replaceChildren(settingsCatLabel(current));
+  byId('settings-pane-title')?.replaceChildren(settingsCatLabel(currentCategory()));
 }

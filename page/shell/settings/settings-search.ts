@@ -2,13 +2,8 @@
 
 import { byId, el } from '../elements';
 import { refreshStacks } from '../layout/rail';
-import {
-  categoryButtons,
-  isRowShown,
-  settingsCatLabel,
-  settingsSections,
-  showOnlyCurrentSection,
-} from './settings-frame';
+import { categoryButtons, settingsCatLabel, settingsSections, showOnlyCurrentSection } from './categories';
+import { isRowShown } from './rows';
 
 const TYPING_PAUSE_MS = 80;
 /** After every category of the list. */
