@@ -13,7 +13,7 @@ import {
   savePlaylists,
 } from '../library/playlists/playlists';
 import { performSearch } from '../library/search/search';
-import { updateCustomBg } from '../look/backgrounds/custom-background';
+import { refreshBackground } from '../look/settings/background-settings';
 import { ownQueueEnd } from '../player/queue/queue';
 import { updateQueueBadge } from '../player/queue/queue-badge';
 import { playNext, playPrev } from '../player/queue/queue-moves';
@@ -80,7 +80,7 @@ export function createCore() {
     isSameTrack,
     formatDuration,
     toast: (message: ToastMessage, kind?: ToastKind) => showToast(message, kind),
-    refreshBackground: updateCustomBg,
+    refreshBackground,
     openModal,
     closeModal,
     importPlaylist,

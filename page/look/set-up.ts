@@ -12,6 +12,7 @@ import { setUpStyleReset } from './personal/custom-css';
 import { setUpHomeIconPicker } from './personal/home-icon';
 import { setUpIconPacks } from './personal/icon-packs';
 import { setUpTitlebarPeek } from './personal/titlebar-peek';
+import { setUpBackgroundSettings } from './settings/background-settings';
 import { setUpBarVisualizer } from './settings/bar-visualizer';
 import { setUpColourSettings } from './settings/colour-settings';
 import { setUpEffectSwitches } from './settings/effect-switches';
@@ -37,7 +38,8 @@ export function setUpLook(): void {
     setUpLayoutSettings,
 
     () => setUpCoverBackground(updateThemeFromState),
-    setUpCustomBackground,
+    () => setUpCustomBackground(updateThemeFromState),
+    setUpBackgroundSettings,
     setUpMesh,
     setUpPageEffects,
     setUpGlass,

@@ -1,7 +1,7 @@
 /** What the listener chose on the first-run page, applied through the page's own controls. */
 
 import { openImport } from '../../page/imports/lists/set-up';
-import { setCustomBackground } from '../../page/look/backgrounds/custom-background';
+import { setCustomBackground } from '../../page/look/settings/background-settings';
 import { byId, el } from '../../page/shell/elements';
 import { showToast } from '../../page/shell/toasts';
 import { Tm } from '../../page/shell/words';

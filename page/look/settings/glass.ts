@@ -14,13 +14,9 @@ const DEFAULT_PX = 16;
 /** Lets the glass show through an interface that was solid. */
 const SEE_THROUGH = 60;
 
-export function glassStrength(): number {
-  return clamp(readWhole(KEY, 0) || DEFAULT_PX, 4, 40);
-}
-
 export function applyGlass(): void {
   const isOn = getAdv('glass_blur', false);
-  const strength = glassStrength();
+  const strength = clamp(readWhole(KEY, 0) || DEFAULT_PX, 4, 40);
   document.body.classList.toggle('glass', isOn);
   document.documentElement.style.setProperty('--glass-blur', `${strength}px`);
   byId('val-glass-blur')?.replaceChildren(`${strength}px`);
