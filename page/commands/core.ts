@@ -132,5 +132,5 @@ function importPlaylist(
   tracks: readonly Track[] = [],
   { cover = '', description = '' } = {},
 ): Playlist | null {
-  return createPlaylist(name, tracks, cover, { open: false, description });
+  return createPlaylist(name, tracks, cover, description);
 }

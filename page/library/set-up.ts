@@ -28,7 +28,7 @@ import { setUpShareButtons } from './sharing/share-playlist';
 import { setupMultiSelectControls } from './songs/multi-select';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
 import { setUpRowEvents } from './songs/row-events';
-import { highlightPlayingRow, showCovers } from './songs/row-marks';
+import { highlightPlayingRow, showCovers, showHearts } from './songs/row-marks';
 import { setUpSongMenu } from './songs/song-menu';
 import { setUpViewPlaces } from './view-places';
 
@@ -63,6 +63,7 @@ export function setUpLibrary(): void {
     highlightPlayingRow();
   });
   on('plovik:song-art', showCovers);
+  on('plovik:favorites', showHearts);
   whenReloaded(['varnoli_favorites'], showReloadedFavorites);
   whenReloaded(['varnoli_history'], () => {
     if (state.currentView === 'history') renderHistoryView();

@@ -1,7 +1,9 @@
 /** The page's own window events: what happened, for whoever wants to know. */
 
 import type { AnimeWriteBack } from '../../shared/anime/types';
+import type { ArtistQuery } from '../../shared/artists-and-albums';
 import type { Track } from '../../shared/track';
+import type { PageAlbum } from './records';
 
 export interface PageEvents {
   /** The player interface exists; sent once, as the last step of the start. */
@@ -10,10 +12,18 @@ export interface PageEvents {
   'plovik:storage-full': string;
   /** Favourites or playlists changed. */
   'plovik:library': undefined;
+  /** The favourite songs changed. */
+  'plovik:favorites': undefined;
   /** An artist or a song was blocked or unblocked. */
   'plovik:blocks': undefined;
   /** The followed artists changed. */
   'plovik:followed': undefined;
+  /** The listener chose an album or a mix: its page opens. */
+  'plovik:open-album': PageAlbum;
+  /** The listener chose an artist: their page opens. */
+  'plovik:open-artist': ArtistQuery;
+  /** The search's results are gone, and the home's own content is back in their place. */
+  'plovik:search-ended': undefined;
   /** The play queue changed. */
   'plovik:queue': undefined;
   /** Shuffle or repeat changed. */

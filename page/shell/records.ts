@@ -1,5 +1,6 @@
 /** Records that several page features share through `state`. */
 
+import type { AlbumRecord } from '../../shared/library-rules';
 import type { TimedWord } from '../../shared/lyrics/timed-words';
 import type { Track } from '../../shared/track';
 
@@ -104,4 +105,14 @@ export interface ArtistData {
   id?: string;
   name: string;
   tracks: Track[];
+}
+
+/** What the album page opens: an album of the catalogue, a saved one, or a Daily Mix. */
+export interface PageAlbum extends AlbumRecord {
+  /** A mix's covers; four make its sleeve. */
+  gridCovers?: readonly string[] | undefined;
+  /** A mix's songs, which play as they are. */
+  tracks?: readonly Track[] | undefined;
+  /** The artists that a mix was made from. */
+  mixArtists?: readonly string[] | undefined;
 }

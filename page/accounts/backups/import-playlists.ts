@@ -36,7 +36,7 @@ export async function importPlaylistFiles(files: readonly File[]): Promise<void>
     const found = tracks.flatMap((song) => playable(song) ?? []);
     if (!found.length) continue;
     // Whichever has no room, the account or the storage, has said so.
-    if (!createPlaylist(name, found, cover, { open: false, description })) break;
+    if (!createPlaylist(name, found, cover, description)) break;
     sizes.push(found.length);
   }
   if (!sizes.length) return;

@@ -6,6 +6,7 @@ import { stampAddedAt } from '../../library/favorites/favorites';
 import { SongIndex } from '../../library/favorites/same-song';
 import { replaceFavorites } from '../../library/favorites/several-favorites';
 import { dedupeTracks } from '../../library/playlists/duplicates';
+import { openPlaylistDetail } from '../../library/playlists/playlist-page';
 import { createPlaylist, playlistOf, savePlaylists } from '../../library/playlists/playlists';
 import { emit } from '../../shell/events';
 import { playlistRoom } from '../../shell/rights';
@@ -64,8 +65,9 @@ export function addImportedTracks(
   const playlist = playlistOf(target);
   if (!playlist) {
     if (!playlistRoom()) return null;
-    const made = createPlaylist(name.trim() || T('Imported playlist'), tracks, cover, { open });
+    const made = createPlaylist(name.trim() || T('Imported playlist'), tracks, cover);
     if (!made) throw new Error(STORAGE_FULL);
+    if (open) openPlaylistDetail(made.id);
     return tracks.length;
   }
   const before = { tracks: playlist.tracks, cover: playlist.cover };

@@ -1,8 +1,8 @@
 import { cardThumb } from '../../shell/covers/cover-sizes';
+import { emit } from '../../shell/events';
+import type { PageAlbum } from '../../shell/records';
 import { picture } from '../../shell/widgets/picture';
 import { homeCard } from '../home/home-card';
-import type { PageAlbum } from './album';
-import { openAlbum } from './album-page';
 
 /** One card for each album. `subtitle` tells what stands under its title; empty parts are left out. */
 export function renderAlbumCards<Shown extends PageAlbum>(
@@ -15,7 +15,7 @@ export function renderAlbumCards<Shown extends PageAlbum>(
       cover: album.cover ? picture(cardThumb(album.cover)) : null,
       title: album.title ?? '',
       sub: subtitle(album).filter(Boolean).join(' · '),
-      onClick: () => void openAlbum(album),
+      onClick: () => emit('plovik:open-album', album),
     }),
   );
   container?.replaceChildren(...cards);

@@ -3,8 +3,8 @@
 import type { AlbumTrack } from '../../../shared/artists-and-albums';
 import type { Track } from '../../../shared/track';
 import { findByQuery, searchSongs } from '../../player/stream/lookup';
+import type { PageAlbum } from '../../shell/records';
 import { state } from '../../shell/state';
-import type { PageAlbum } from './album';
 import { pickAlbumUpload } from './album-match';
 
 const RESULTS = 5;

@@ -5,15 +5,16 @@ import { getCoverDominantColors } from '../../look/cover/dominant-colours';
 import { api } from '../../shell/api';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { byId } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { switchView } from '../../shell/layout/views';
+import type { PageAlbum } from '../../shell/records';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
 import { picture } from '../../shell/widgets/picture';
 import { showName } from '../../shell/widgets/show-name';
 import { I18N, Tf } from '../../shell/words';
-import { openArtistProfile } from '../artists/artist-page';
-import { isMix, type PageAlbum } from './album';
+import { isMix } from './album';
 import { awaitAlbumSongs, showAlbumFailure, showAlbumSongs, showMixSongs } from './album-songs';
 import { showMixQuestion } from './mix-rating';
 import { lendCover, showSaveAlbumButton } from './saved-albums';
@@ -81,7 +82,7 @@ function showNames(album: PageAlbum, channel: string | undefined): void {
     showName(button, artist);
     button.disabled = isMix(album) || !artist;
     button.title = button.disabled ? '' : Tf('View {0}', [artist]);
-    button.onclick = () => openArtistProfile(artist, { id: channel });
+    button.onclick = () => emit('plovik:open-artist', { name: artist, id: channel });
   }
 
   const [kind, count] = [make('span'), make('span')];

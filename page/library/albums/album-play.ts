@@ -10,10 +10,10 @@ import { currentAlbumPlayRunId, nextAlbumRun, playTrack } from '../../player/sta
 import { searchSongs } from '../../player/stream/lookup';
 import { soundFirst } from '../../player/stream/sound-first';
 import { pool } from '../../shell/base';
+import type { PageAlbum } from '../../shell/records';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm, Tn } from '../../shell/words';
-import type { PageAlbum } from './album';
 import { resolveAlbumTrack } from './album-lookup';
 import { episodeQueries, isEpisodeAlbum, pickEpisode } from './episodes';
 

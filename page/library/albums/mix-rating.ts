@@ -4,9 +4,10 @@ import { cleanFeedback, isMixRated, type MixFeedback, rateMix } from '../../../s
 import { getTrackNormalizedKey } from '../../../shared/songs/song-key';
 import { safeJson } from '../../shell/base';
 import { byId } from '../../shell/elements';
+import type { PageAlbum } from '../../shell/records';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
-import { isMix, type PageAlbum } from './album';
+import { isMix } from './album';
 
 const MIX_FEEDBACK_KEY = 'plovik_mix_feedback';
 const THUMBS = { like: 'Glad you like this mix', dislike: 'Got it. Less like this from now on' };

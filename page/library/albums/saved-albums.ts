@@ -9,6 +9,7 @@ import {
 } from '../../../shared/library-rules';
 import { byId } from '../../shell/elements';
 import { whenShown } from '../../shell/layout/views';
+import type { PageAlbum } from '../../shell/records';
 import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
 import { tellStorageFull } from '../../shell/storage/stored-lists';
@@ -19,7 +20,7 @@ import { I18N, T, Tm } from '../../shell/words';
 import { fillHeart, showCount } from '../favorites/favorites';
 import { setUpSortMenu, sortedLibrary } from '../songs/sort-menus';
 import { renderNotice } from '../songs/track-list';
-import { isMix, type PageAlbum } from './album';
+import { isMix } from './album';
 import { renderAlbumCards } from './album-cards';
 
 const SAVED_ALBUMS_KEY = 'plovik_saved_albums';

@@ -1,10 +1,10 @@
 import { cardThumb } from '../../shell/covers/cover-sizes';
+import { emit } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { actAsButton } from '../../shell/widgets/act-as-button';
 import { make } from '../../shell/widgets/make';
 import { picture } from '../../shell/widgets/picture';
 import { showName } from '../../shell/widgets/show-name';
-import { openArtistProfile } from './artist-page';
 
 interface CardArtist {
   name: string;
@@ -21,6 +21,6 @@ export function artistCard({ name, id, avatar }: CardArtist, ...under: HTMLEleme
   showName(label, name);
   label.title = name;
   const card = make('div', 'artist-card', portrait, label, ...under);
-  actAsButton(card, () => openArtistProfile(name, { id }));
+  actAsButton(card, () => emit('plovik:open-artist', { name, id }));
   return card;
 }

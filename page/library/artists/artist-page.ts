@@ -21,7 +21,7 @@ const PATIENCE_MS = 8000;
 let artistRunId = 0;
 
 /** Several artists can share a name: a channel id, or one of their videos, tells which one is meant. */
-export function openArtistProfile(name: string, { id, video }: Omit<ArtistQuery, 'name'> = {}): void {
+export function openArtistProfile({ name, id, video }: ArtistQuery): void {
   if (!name?.trim()) return;
   if (state.currentView === 'artist') byId('main-content')?.scrollTo(0, 0);
   else state.previousView = state.currentView;
@@ -30,7 +30,7 @@ export function openArtistProfile(name: string, { id, video }: Omit<ArtistQuery,
 }
 
 export function openTrackArtist(track: Track | null | undefined): void {
-  if (track) openArtistProfile(track.artist, { id: track.artistId, video: trackVideoId(track) });
+  if (track) openArtistProfile({ name: track.artist, id: track.artistId, video: trackVideoId(track) });
 }
 
 function trackVideoId({ url, id, platform }: Track): string {

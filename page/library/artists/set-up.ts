@@ -1,10 +1,11 @@
 import { el } from '../../shell/elements';
+import { on } from '../../shell/events';
 import { leavePage } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { setUpArtistBio } from './artist-bio';
 import { setUpArtistButtons } from './artist-buttons';
 import { setUpArtistMusic } from './artist-music';
-import { openTrackArtist } from './artist-page';
+import { openArtistProfile, openTrackArtist } from './artist-page';
 import { setUpFollowedCards } from './followed-cards';
 
 export function setUpArtists(): void {
@@ -12,6 +13,7 @@ export function setUpArtists(): void {
   for (const name of [el.playbarArtist, el.rightPanelArtist]) {
     name?.addEventListener('click', () => openTrackArtist(state.currentTrack));
   }
+  on('plovik:open-artist', openArtistProfile);
   setUpArtistBio();
   setUpArtistButtons();
   setUpArtistMusic();

@@ -1,4 +1,5 @@
 import { el } from '../../shell/elements';
+import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { I18N } from '../../shell/words';
@@ -6,7 +7,7 @@ import { filterTracks, foundAmong } from '../songs/filter-tracks';
 import { setUpSortMenu, sortTracksFor, syncSortMenu } from '../songs/sort-menus';
 import { renderTracks } from '../songs/track-list';
 
-export function renderFavoritesView(): void {
+function renderFavoritesView(): void {
   const { favorites } = state;
   const found = filterTracks(favorites, el.favoritesSearchInput?.value);
   syncSortMenu('favorites');
@@ -20,6 +21,7 @@ export function renderFavoritesView(): void {
 
 export function setUpFavoritesView(): void {
   whenShown('favorites', renderFavoritesView);
+  on('plovik:favorites', () => state.currentView === 'favorites' && renderFavoritesView());
   el.favoritesSearchInput?.addEventListener('input', renderFavoritesView);
   setUpSortMenu('favorites', renderFavoritesView);
 }

@@ -2,11 +2,10 @@
 
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
-import { showHearts } from '../songs/row-marks';
-import { renderFavoritesView } from './favorites-view';
 import { dedupeFavoriteTracks, SongIndex } from './same-song';
 
 interface Index {
@@ -70,7 +69,6 @@ export function saveFavorites(): boolean {
   return saveList('favorites');
 }
 
-/** Everything on the page that tells of the favourites. */
 /** For a list that another writer stored. Looking for its doubles files the songs, which needn't be done twice. */
 export function showReloadedFavorites(): void {
   const songs = new SongIndex<Track>();
@@ -79,13 +77,13 @@ export function showReloadedFavorites(): void {
   showFavorites();
 }
 
+/** Everything on the page that tells of the favourites. */
 export function showFavorites(): void {
   updateFavoritesBadge();
   // Thousands of songs take a while to file: better now than when the first heart is drawn.
   requestIdleCallback(currentIndex);
   updateFavoriteIcon();
-  showHearts();
-  if (state.currentView === 'favorites') renderFavoritesView();
+  emit('plovik:favorites');
 }
 
 /** The hearts of the player bar and of the karaoke view. */

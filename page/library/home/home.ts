@@ -27,7 +27,7 @@ const LAST_RETRY_MS = 120_000;
 
 const retry = { timer: 0, afterMs: FIRST_RETRY_MS };
 
-export function renderHome(): void {
+function renderHome(): void {
   syncHomeAmbientVisibility();
   if (!isHomeShown() || window.SELVO_SETTINGS_ONLY) return;
   void loadHomePage();
@@ -80,6 +80,7 @@ export function setUpHome(): void {
   whenShown('discover', renderHome);
   afterViewChange(syncHomeAmbientVisibility);
   on('plovik:ready', renderHome);
+  on('plovik:search-ended', renderHome);
   on('plovik:window-shown', () => isHomeShown() && renderHome());
   window.addEventListener('online', renderHome);
   on('plovik:song-art', () => isHomeShown() && renderHome());

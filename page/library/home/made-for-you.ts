@@ -5,12 +5,12 @@ import { getAdv } from '../../shell/base';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId, el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { picture } from '../../shell/widgets/picture';
 import { Tm, translateIfKnown } from '../../shell/words';
-import { openAlbum } from '../albums/album-page';
 import {
   type DailyMix,
   generateDailyMixes,
@@ -105,7 +105,7 @@ function mixCard(mix: DailyMix): HTMLElement {
     title,
     sub: names,
     onClick: () =>
-      void openAlbum({
+      emit('plovik:open-album', {
         id,
         title,
         type: 'Daily Mix',

@@ -5,16 +5,17 @@ import { songCover } from '../../shell/covers/cover-fallbacks';
 import { closeModal, openModal } from '../../shell/dialogs';
 import { byId, el } from '../../shell/elements';
 import { icon } from '../../shell/icons';
-import type { Playlist } from '../../shell/records';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
+import { line } from '../../shell/widgets/line';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
 import { Tm } from '../../shell/words';
 import { stampAddedAt } from '../favorites/favorites';
+import { sayAdded, songsMissingIn } from './adding';
 import { openCreatePlaylistFor } from './create-dialog';
 import { dedupeTracks } from './duplicates';
-import { line, playlistItem } from './playlist-lists';
+import { playlistItem } from './playlist-lists';
 import { playlistOf, savePlaylists } from './playlists';
 
 let songs: readonly Track[] = [];
@@ -44,12 +45,6 @@ export function openAddToPlaylistModal(track: Track | null, many: readonly Track
   el.playlistPickList?.querySelector('button')?.focus();
 }
 
-/** By the id alone: a video is the same on YouTube and on YouTube Music. */
-export function songsMissingIn(tracks: readonly Track[], wanted: readonly Track[]): Track[] {
-  const ids = new Set(tracks.map(({ id }) => id));
-  return wanted.filter(({ id }) => !id || ids.size < ids.add(id).size);
-}
-
 function addTo(id: string, wordsForOne: string): void {
   closeModal(el.addToPlaylistModal);
   const playlist = playlistOf(id);
@@ -64,13 +59,6 @@ function addTo(id: string, wordsForOne: string): void {
   playlist.tracks = playlist.tracks.concat(added);
   if (savePlaylists(() => playlist.tracks.splice(-added.length)))
     sayAdded(added.length, playlist, wordsForOne);
-}
-
-export function sayAdded(count: number, { name }: Playlist, wordsForOne = 'Added to "{0}"'): void {
-  showToast(
-    count === 1 ? Tm(wordsForOne, [name]) : Tm('Added {0} tracks to "{1}"', [count, name]),
-    'success',
-  );
 }
 
 function saveQueue(): void {

@@ -5,7 +5,8 @@ import { closeModal } from '../../shell/dialogs';
 import { byId, el } from '../../shell/elements';
 import { openWithName, whenNamed } from '../../shell/widgets/name-dialog';
 import { stampAddedAt } from '../favorites/favorites';
-import { sayAdded, songsMissingIn } from './add-dialog';
+import { sayAdded, songsMissingIn } from './adding';
+import { openPlaylistDetail } from './playlist-page';
 import { createPlaylist } from './playlists';
 
 let tracksForNewPlaylist: readonly Track[] = [];
@@ -22,12 +23,13 @@ export function openCreatePlaylistFor(tracks: readonly Track[]): void {
 
 function create(name: string): void {
   if (!tracksForNewPlaylist.length) {
-    createPlaylist(name);
+    const playlist = createPlaylist(name);
+    if (playlist) openPlaylistDetail(playlist.id);
     return;
   }
   const withId = tracksForNewPlaylist.filter(({ id }) => id);
   const songs = songsMissingIn([], withId).map(stampAddedAt);
-  const playlist = createPlaylist(name, songs, '', { open: false });
+  const playlist = createPlaylist(name, songs);
   if (playlist) sayAdded(songs.length, playlist);
 }
 

@@ -6,10 +6,10 @@ import { isRailDrawerOpen } from '../../shell/layout/rail-drawer';
 import type { Playlist } from '../../shell/records';
 import { state } from '../../shell/state';
 import { actAsButton } from '../../shell/widgets/act-as-button';
+import { line } from '../../shell/widgets/line';
 import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N, type TranslatableMessage } from '../../shell/words';
 import { bindHorizontalWheel } from '../home/sideways-rows';
 import { sortedLibrary, syncSortMenu } from '../songs/sort-menus';
 import { openCreatePlaylistModal } from './create-dialog';
@@ -77,15 +77,5 @@ function playlistCard(playlist: Playlist): HTMLElement {
 function card(art: HTMLElement, title: HTMLElement, sub: HTMLElement, open: () => void): HTMLElement {
   const element = make('div', 'sp-card mix-card', art, make('div', 'sp-card-text', title, sub));
   actAsButton(element, open);
-  return element;
-}
-
-export function line(
-  className: string,
-  words: string | TranslatableMessage,
-  ...values: unknown[]
-): HTMLElement {
-  const element = make('span', className);
-  I18N.text(element, words, values);
   return element;
 }

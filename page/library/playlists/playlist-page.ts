@@ -8,6 +8,7 @@ import { switchView } from '../../shell/layout/views';
 import type { Playlist } from '../../shell/records';
 import { state } from '../../shell/state';
 import { formatDuration } from '../../shell/widgets/duration';
+import { line } from '../../shell/widgets/line';
 import { showName } from '../../shell/widgets/show-name';
 import { filterTracks, foundAmong } from '../songs/filter-tracks';
 import { sortTracksFor, syncSortMenu } from '../songs/sort-menus';
@@ -15,7 +16,6 @@ import { renderNotice, renderTracks } from '../songs/track-list';
 import { renderPlaylistDuplicateButton } from './duplicates';
 import { renderPlaylistDescription } from './editing';
 import { renderPlaylistCover } from './playlist-cover';
-import { line } from './playlist-lists';
 import { currentPlaylist, playlistOf } from './playlists';
 
 /** What the head's pictures were drawn from: drawn again at every change, they would flicker. */

@@ -8,7 +8,6 @@ import { playlistRoom } from '../../shell/rights';
 import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
 import { stampAddedAt } from '../favorites/favorites';
-import { openPlaylistDetail } from './playlist-page';
 
 /** Records are replaced whenever another device's changes arrive: keep the id, and ask again. */
 export function playlistOf(id: string | null): Playlist | undefined {
@@ -42,18 +41,16 @@ export function createPlaylist(
   name: string,
   tracks: readonly Track[] = [],
   cover = '',
-  { open = true, description = '' } = {},
+  description = '',
 ): Playlist | null {
   const songs: readonly Track[] = Array.isArray(tracks) ? tracks : [];
-  const playlist = appendPlaylist({
+  return appendPlaylist({
     id: newPlaylistId(),
     name,
     tracks: songs.map((track) => (typeof track.addedAt === 'number' ? track : stampAddedAt(track))),
     ...(cover?.trim() && { cover: cover.trim() }),
     ...(description && { description }),
   });
-  if (playlist && open) openPlaylistDetail(playlist.id);
-  return playlist;
 }
 
 /** The one door into the list, for a record that its maker has filled. */

@@ -5,13 +5,13 @@ import { normalizeImportText } from '../../../shared/songs/import-text';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
 import { byId, el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { actAsButton } from '../../shell/widgets/act-as-button';
 import { make } from '../../shell/widgets/make';
 import { picture } from '../../shell/widgets/picture';
 import { showName } from '../../shell/widgets/show-name';
 import { I18N } from '../../shell/words';
 import { renderAlbumCards } from '../albums/album-cards';
-import { openArtistProfile } from '../artists/artist-page';
 import { bindHorizontalWheel } from '../home/sideways-rows';
 
 interface Found {
@@ -72,7 +72,7 @@ function showArtistCard(name: string, cover: string): void {
   const card = fill('search-artist-card', art, make('div', 'search-artist-text', title, kind));
   if (!card) return;
   card.inert = !name;
-  actAsButton(card, () => openArtistProfile(name));
+  actAsButton(card, () => emit('plovik:open-artist', { name }));
 }
 
 function showAlbums(albums: readonly Album[]): void {

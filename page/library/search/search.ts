@@ -3,11 +3,11 @@
 import { api } from '../../shell/api';
 import { getAdv } from '../../shell/base';
 import { byId, el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
-import { renderHome } from '../home/home';
 import { importSharedPlaylist } from '../sharing/open-link';
 import { payloadFrom } from '../sharing/share-payload';
 import { renderNotice, renderTracks, renderWaiting } from '../songs/track-list';
@@ -82,7 +82,7 @@ function boxChanged(): void {
   if (el.searchInput?.value.trim() || !isShowingResults()) return;
   emptySearchExtras();
   showResults(false);
-  renderHome();
+  emit('plovik:search-ended');
 }
 
 function emptyBox(): void {

@@ -51,6 +51,7 @@ async function addShared({ name, tracks }: SharedPlaylist): Promise<void> {
   // An account or a storage without room for it has said so.
   const made = createPlaylist(freeName(name), tracks);
   if (!made) return;
+  openPlaylistDetail(made.id);
   const added = tracks.length === 1 ? 'Added "{0}" (1 song)' : 'Added "{0}" ({1} songs)';
   showToast(Tm(added, [made.name, tracks.length]), 'success');
 }
