@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { catalogue } from '../../tests/world/catalogue';
 import { world } from '../../tests/world/control';
 import { soundFile } from '../../tests/world/media';
-import { videoOf } from '../../tests/world/services/youtube-music';
+import { videoOf } from '../../tests/world/services/youtube-videos';
 import { type Measure, median } from './figure';
 import { listenToOutput, pause, playBare, untilHeard } from './first-sound';
 import { withBarePage, withMusicPage } from './opened';

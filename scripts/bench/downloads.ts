@@ -5,7 +5,7 @@ import { promisify } from 'node:util';
 import { showAsFavorites, trackOf } from '../../tests/app/songs';
 import { songCalled } from '../../tests/world/catalogue';
 import { soundFile } from '../../tests/world/media';
-import { videoOf } from '../../tests/world/services/youtube-music';
+import { videoOf } from '../../tests/world/services/youtube-videos';
 import { type Measure, median, times } from './figure';
 import { withMusicPage } from './opened';
 

@@ -12,7 +12,7 @@ import {
 } from '../world/catalogue/playlists';
 import { inWorld, world } from '../world/control';
 import { tracksOf } from '../world/services/soundcloud';
-import { videoOf } from '../world/services/youtube-music';
+import { videoOf } from '../world/services/youtube-videos';
 import { Application } from './application';
 import { endOf, openImport, pasteLink, storedPlaylists } from './imports';
 import { readToast, songsBy } from './lists';

@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import type { Album, AlbumWithTracks, ArtistMatch, ArtistPage } from '../../shared/artists-and-albums';
 import { catalogue, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
-import { videoOf } from '../world/services/youtube-music';
+import { videoOf } from '../world/services/youtube-videos';
 import { ask, askJson, openServer, stopServer } from './local-server';
 
 type Query = Record<string, string>;

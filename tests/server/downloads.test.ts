@@ -9,7 +9,7 @@ import type { DownloadResult, StreamInfo } from '../../shared/api';
 import { credit, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
 import { soundFile } from '../world/media';
-import { videoOf } from '../world/services/youtube-music';
+import { videoOf } from '../world/services/youtube-videos';
 import { inspectFile } from '../world/sound-files';
 import { ask, askJson, core, openServer, stopServer } from './local-server';
 

@@ -13,7 +13,7 @@ import {
 } from '../world/catalogue/playlists';
 import { inWorld, type Trouble, world } from '../world/control';
 import { setAddressOf, tracksOf } from '../world/services/soundcloud';
-import { videoOf } from '../world/services/youtube-music';
+import { videoOf } from '../world/services/youtube-videos';
 import { ask, core, openServer, stopServer } from './local-server';
 
 type Service = keyof ReturnType<typeof linksTo>;

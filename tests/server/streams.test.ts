@@ -14,7 +14,7 @@ import { inWorld, world } from '../world/control';
 import { hearPitch } from '../world/hearing';
 import { soundFile } from '../world/media';
 import { clients } from '../world/services/youtube-media';
-import { videoOf } from '../world/services/youtube-music';
+import { videoOf } from '../world/services/youtube-videos';
 import { askJson, openServer, stopServer } from './local-server';
 
 beforeAll(async () => {

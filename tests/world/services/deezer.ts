@@ -2,7 +2,7 @@ import { type Album, type Artist, catalogue, type Song, songsLike } from '../cat
 import { Finder, shareAsked } from '../catalogue/search';
 import { json, type Reply, type Service } from '../web';
 import { deezerPicture } from './pictures';
-import { videoOf } from './youtube-music';
+import { videoOf } from './youtube-videos';
 
 /** Deezer's numbers for the genres that have a chart; 0 is the whole world. */
 const genres: Record<string, string> = {

@@ -3,8 +3,7 @@ import { catalogue, credit, type Song } from '../catalogue';
 import { playlists } from '../catalogue/playlists';
 import { type Ask, json, type Reply, redirect, type Service } from '../web';
 import { googlePicture } from './pictures';
-import { clock } from './youtube';
-import { videoOf } from './youtube-music';
+import { clock, videoOf } from './youtube-videos';
 
 const PAGE = 100;
 

@@ -4,12 +4,11 @@ import { Finder, shareAsked } from '../catalogue/search';
 import { type Ask, json, type Reply, type Service } from '../web';
 import { browseLibrary } from './google';
 import { googlePicture } from './pictures';
-import { clock, searchVideos, shortNumber, stillOf, videoFinder } from './youtube';
+import { clock, searchVideos, shortNumber, stillOf, videoFinder, videoOf } from './youtube-videos';
 
 /** What the second byte group of a search's `params` picks. */
 const filters = { EgWKAQII: 'songs', EgWKAQIQ: 'videos', EgWKAQIg: 'artists' } as const;
 
-let songVideos: Map<Song, Upload> | undefined;
 let songFinder: Finder<Song> | undefined;
 let artistFinder: Finder<Artist> | undefined;
 
@@ -28,16 +27,6 @@ export const youtubeMusic: Service = {
     }
   },
 };
-
-/** The video that YouTube Music plays for a song. */
-export function videoOf(song: Song): Upload {
-  songVideos ??= new Map(
-    catalogue().videos.flatMap((video) => (video.kind === 'song' ? [[video.song, video] as const] : [])),
-  );
-  const video = songVideos.get(song);
-  if (!video) throw new Error(`no video of "${song.title}"`);
-  return video;
-}
 
 function search({ query = '', params = '' }: { query?: string; params?: string }): unknown {
   const filter = filters[params.slice(0, 8) as keyof typeof filters] ?? 'songs';

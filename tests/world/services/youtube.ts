@@ -1,44 +1,9 @@
-import { catalogue, credit, type Upload } from '../catalogue';
+import { catalogue, type Upload } from '../catalogue';
 import { codeFor } from '../catalogue/codes';
-import { Finder, wordsOf } from '../catalogue/search';
 import { type Ask, json, page, type Reply, type Service } from '../web';
 import { browseLibrary } from './google';
 import { formats, mediaAddress, warmUp } from './youtube-media';
-
-let finder: Finder<Upload> | undefined;
-
-/** Videos for a search, in YouTube's own order: what is played most, be it a cover, a loop or a sped-up copy. */
-export function searchVideos(query: string, limit = 20): Upload[] {
-  return videoFinder().find(query, limit);
-}
-
-export function videoFinder(): Finder<Upload> {
-  finder ??= new Finder(
-    catalogue().videos,
-    (video) => `${video.title} ${video.by.name} ${credit(video.song)}`,
-    // Who asks for an artist alone gets the songs before what others made of them.
-    (video, asked) => {
-      const isAboutSong = wordsOf(video.song.title).some((word) => asked.includes(word));
-      return video.kind === 'other' && !isAboutSong ? video.plays / 1000 : video.plays;
-    },
-  );
-  return finder;
-}
-
-export const stillOf = (id: string, name = 'hqdefault'): string => `https://i.ytimg.com/vi/${id}/${name}.jpg`;
-
-export const clock = (seconds: number): string => {
-  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60];
-  const rest = String(seconds % 60).padStart(2, '0');
-  return hours ? `${hours}:${String(minutes).padStart(2, '0')}:${rest}` : `${minutes}:${rest}`;
-};
-
-export const shortNumber = (count: number): string =>
-  count >= 1e6
-    ? `${(count / 1e6).toFixed(1)}M`
-    : count >= 1e3
-      ? `${(count / 1e3).toFixed(1)}K`
-      : String(count);
+import { clock, searchVideos, stillOf } from './youtube-videos';
 
 export const youtube: Service = {
   hosts: ['www.youtube.com', 'youtube.com', 'm.youtube.com', 'youtu.be'],

@@ -6,9 +6,9 @@ import { pictureFile, soundFile } from '../media';
 import type { Performance } from '../yt-dlp';
 import { googlePicture, soundcloudPicture } from './pictures';
 import { addressOf, searchTracks, setAddressOf, tracksOf } from './soundcloud';
-import { searchVideos } from './youtube';
 import { clients, warmUp } from './youtube-media';
-import { findSongs, videoOf } from './youtube-music';
+import { findSongs } from './youtube-music';
+import { searchVideos, videoOf } from './youtube-videos';
 import { chooseFormat, type Format, trackFormats, videoFormats } from './yt-dlp-formats';
 
 const fail = (errors: string): Performance => ({ errors: `ERROR: ${errors}\n`, code: 1 });
