@@ -4,14 +4,8 @@ import { type Engine, isHeadless } from './engine';
 import { session } from './session';
 import { SiteContents } from './site-contents';
 import { ContentView } from './views/content-view';
+import type { Rectangle } from './views/placement';
 import { WebContents, type WebPreferences } from './web-contents';
-
-export interface Rectangle {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 export interface WindowOptions extends Partial<Rectangle> {
   title?: string;

@@ -2,8 +2,8 @@ import { spawn, spawnSync } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
-import type { Rectangle } from './browser-window';
 import type { ScreenSize } from './engine';
+import type { Rectangle } from './views/placement';
 
 /** What this machine can't do is accepted and told, so that the application goes on without it. */
 const missing = (what: string) => console.log(`[desktop] ${what} isn't available here`);

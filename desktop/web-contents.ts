@@ -3,12 +3,17 @@ import { readFileSync } from 'node:fs';
 import { BridgedContents, inbox } from './bridged-contents';
 import type { Engine } from './engine';
 import { type PageMessage, setUpPageSide } from './page-side';
-import type { FrameContents } from './views/frame-contents';
 
 export interface WebPreferences {
   partition?: string;
   preload?: string;
   additionalArguments?: string[];
+}
+
+/** A view's page, which is a frame in this one. */
+interface FrameOnTop extends BridgedContents {
+  arrive(frame: string, url: string): void;
+  draw(): void;
 }
 
 const binding = '__selvo_send';
@@ -18,7 +23,7 @@ const syncUrl = 'https://selvo.invalid/sync';
 export class WebContents extends BridgedContents {
   readonly viewName = `view-${randomUUID()}`;
   /** The views with a bridge that lie over this page, by the name of their frame. */
-  readonly views = new Map<string, FrameContents>();
+  readonly views = new Map<string, FrameOnTop>();
   readonly mainFrame = { executeJavaScript: (code: string) => this.executeJavaScript(code) };
   private zoom = 1;
 

@@ -1,4 +1,4 @@
-import type { HostApi } from '../shared/bridge/channels';
+import type { HostApi } from '../shared/bridge/host-api';
 import type { SelvoAudience } from './accounts/audience/set-up';
 import type { SelvoVip } from './accounts/vip/vip';
 import type { PlayerInterface } from './commands/core';

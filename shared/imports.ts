@@ -1,5 +1,3 @@
-import type { Failure } from './api';
-
 /** Of the application that a listener registers with Spotify. */
 export const SPOTIFY_CLIENT_ID = /^[\da-f]{32}$/i;
 
@@ -34,7 +32,9 @@ export type ImportCode =
   | `yandex_${'region' | 'private' | 'failed'}`;
 
 /** The page classes it by `code`, the HTTP status, `status` and the words of `error`, so those words are fixed. */
-export interface ImportFailure extends Failure {
+export interface ImportFailure {
+  success: false;
+  error: string;
   code?: ImportCode;
   /** Not always the HTTP status of the answer. */
   status?: number;

@@ -1,4 +1,4 @@
-import type { BrowserWindow } from '../browser-window';
+import type { WindowBelow } from './placement';
 import type { WebContentsView } from './web-contents-view';
 
 const WINDOW_CHANGES = ['move', 'resize', 'minimize', 'restore', 'hide', 'show'];
@@ -7,7 +7,7 @@ const WINDOW_CHANGES = ['move', 'resize', 'minimize', 'restore', 'hide', 'show']
 export class ContentView {
   children: WebContentsView[] = [];
 
-  constructor(private readonly window: BrowserWindow) {
+  constructor(private readonly window: WindowBelow) {
     for (const change of WINDOW_CHANGES) window.on(change, () => this.each((view) => view.place()));
     // A press on the window has lifted it above the sites' windows.
     window.on('focus', () => this.each((view) => view.raise()));

@@ -2,7 +2,7 @@ import { BridgedContents } from '../bridged-contents';
 import { type FileOptions, fileAddress } from '../contents';
 import type { PageMessage } from '../page-side';
 import { WebContents } from '../web-contents';
-import type { Placement } from './web-contents-view';
+import type { Placement } from './placement';
 
 let lastNumber = 0;
 

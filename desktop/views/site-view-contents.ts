@@ -2,10 +2,10 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Engine } from '../engine';
 import type { Partition } from '../partition';
 import { SiteContents } from '../site-contents';
+import type { Placement } from './placement';
 import { followPresses } from './presses';
 import { SiteFrames } from './site-frames';
 import { SiteWindow } from './site-window';
-import type { Placement } from './web-contents-view';
 
 const ERR_FAILED = -2;
 const STILL_QUALITY = 80;

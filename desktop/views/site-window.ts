@@ -1,5 +1,5 @@
 import type { Engine } from '../engine';
-import type { Placement } from './web-contents-view';
+import type { Placement } from './placement';
 
 /** Room for the bar that the desktop puts on the window, which would else cover the buttons above the view. */
 const USUAL_BAR = 24;

@@ -1,15 +1,8 @@
-import type { BrowserWindow, Rectangle } from '../browser-window';
 import { session } from '../session';
 import type { WebPreferences } from '../web-contents';
 import { FrameContents } from './frame-contents';
+import type { Placement, Rectangle, WindowBelow } from './placement';
 import { SiteViewContents } from './site-view-contents';
-
-/** Where a view is wanted: over which window, and where in it. */
-export interface Placement {
-  window: BrowserWindow | undefined;
-  bounds: Rectangle;
-  isVisible: boolean;
-}
 
 /**
  * A page over a window's own. One of the application's is a frame inside that page, which shares its storage;
@@ -46,7 +39,7 @@ export class WebContentsView {
 
   setBackgroundColor(): void {}
 
-  lieOver(window: BrowserWindow | undefined): void {
+  lieOver(window: WindowBelow | undefined): void {
     this.placement.window = window;
     this.place();
   }

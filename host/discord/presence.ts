@@ -1,7 +1,7 @@
 import type { LooseRecord } from '../../shared/bridge/channels';
 import { SELVO_CONFIG } from '../../shared/config';
 import { applicationId, LONGEST_LINE } from '../../shared/discord';
-import type { FilmScreen } from '../universes/film/film';
+import type { FilmScreen } from '../universes/film/pages';
 import { type DiscordActivity, type FilmNow, filmActivity, toActivity, unixSeconds } from './activity';
 import type { DiscordConnection } from './connection';
 

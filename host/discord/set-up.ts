@@ -1,6 +1,6 @@
 import { app, type BrowserWindow } from 'electron';
 import { handle } from '../bridge/handle';
-import type { FilmScreen } from '../universes/film/film';
+import type { FilmScreen } from '../universes/film/pages';
 import { DiscordConnection } from './connection';
 import { Presence } from './presence';
 

@@ -1,6 +1,6 @@
 /** New versions, as the page shows them. The host finds them; on phones, which have no host, the pages do. */
 
-import type { HostApi } from '../../shared/bridge/channels';
+import type { HostApi } from '../../shared/bridge/host-api';
 import { drawUpdateBanner } from './banner';
 import { findPhone, type PhoneNative } from './phone/native';
 import { PhoneUpdates } from './phone/updates';

@@ -16,7 +16,6 @@ import type {
   WelcomeDetail,
 } from './records';
 
-export type { HostApi } from './host-api';
 export type * from './records';
 
 /**

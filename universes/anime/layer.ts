@@ -3,7 +3,8 @@
 import { make } from '../../page/shell/widgets/make';
 import { shortId } from '../../shared/anime/lines';
 import type { AnimeColours, AnimeLook, AnimeWriteBack } from '../../shared/anime/types';
-import type { HostApi, LooseRecord } from '../../shared/bridge/channels';
+import type { LooseRecord } from '../../shared/bridge/channels';
+import type { HostApi } from '../../shared/bridge/host-api';
 import { coverUnderDialogs, failureLine } from '../site-stage';
 import { MusicBar, TabBar } from './bars';
 

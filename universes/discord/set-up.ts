@@ -8,7 +8,7 @@ import { whenShown } from '../../page/shell/layout/views';
 import { isPrivateSession } from '../../page/shell/private-session';
 import { addSettingsCategory } from '../../page/shell/settings/categories';
 import { showSettingsCategory } from '../../page/shell/settings/settings-frame';
-import type { HostApi } from '../../shared/bridge/channels';
+import type { HostApi } from '../../shared/bridge/host-api';
 
 export function setUpDiscord(): void {
   const host = window.hostAPI;

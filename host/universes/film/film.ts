@@ -11,18 +11,10 @@ import type { SiteUniverse, Visit } from '../universes';
 import { FilmBar } from './bar';
 import { FilmSite } from './film-site';
 import { HandOver } from './hand-over';
-import { isSignInCode, isThereAlready, knownPage, wayTo } from './pages';
+import { type FilmScreen, isSignInCode, isThereAlready, knownPage, wayTo } from './pages';
 
 const KEPT_MS = 15 * 60_000;
 const BAR_PAGES = new Map<string, string>([...Object.entries(START_PAGES), ['account', '/compte']]);
-
-/** What the film universe shows. */
-export interface FilmScreen {
-  path: string;
-  /** The page's own. */
-  title: string;
-  playing: boolean;
-}
 
 /** `watch` hears of every change on the screen, and null when the universe is left. */
 export function setUpFilm(watch?: (screen: FilmScreen | null) => void): SiteUniverse {

@@ -1,10 +1,17 @@
-/** Which pages of the film website the application opens. */
+/** The pages of the film website: which of them the application opens, and what is on show. */
 
 import { START_PAGES, universeOfPage } from '../../../shared/film';
 
 const PAGES = ['/', '/culture', '/compte', '/aide', '/aide/musique'];
 const MEMBER = /^\/u\/\w[\w.-]{0,31}$/;
 const RELAY = '/connexion/relais';
+
+export interface FilmScreen {
+  path: string;
+  /** The page's own. */
+  title: string;
+  playing: boolean;
+}
 
 export const isSignInCode = (code: string): boolean => /^[\w-]{16,128}$/.test(code);
 
