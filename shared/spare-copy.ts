@@ -9,17 +9,22 @@ export interface SpareCopy {
   storage: string;
   /** Grows with each copy: the time in epoch ms, unless the clock was set back. */
   number: number;
+  /** The disk was full in that run: the engine may have written the mark, and lost what came before it. */
+  outranks?: boolean;
   texts: Record<string, string>;
 }
 
+export type CopyHead = Omit<SpareCopy, 'texts'>;
+
 /** What a storage knows of its newest copy. */
-interface Mark extends Pick<SpareCopy, 'storage' | 'number'> {
-  keys: string[];
+interface Mark extends CopyHead {
+  /** The keys of the lists that it had. */
+  lists: string[];
 }
 
 /** What a page asks the host with. */
-export interface Want extends Pick<SpareCopy, 'storage' | 'number'> {
-  /** Some keys are gone: the engine can lose what is old and keep what is new. */
+export interface Want extends CopyHead {
+  /** A list is gone: the engine can lose what is old and keep what is new. */
   isTorn: boolean;
 }
 
@@ -39,7 +44,8 @@ const PUT_BACK_KEY = 'selvo_storage_put_back';
 /** What belongs to the storage itself, not to a profile. */
 export const STORAGE_KEYS = [MARK_KEY, PUT_BACK_KEY];
 
-const LISTS = /(?:^|:)varnoli_(?:favorites|playlists|history)$/;
+/** Their keys go only with a whole library. */
+const LIST = /^(?:plovik_p:[^:]*:)?varnoli_(?:favorites|playlists|history)$/;
 const OTHER_PROFILE = /^plovik_p:[^:]*:/;
 const LEFT_OUT = [
   // Sign-ins and links. What the listener ends mustn't come back, not even under its seal.
@@ -58,50 +64,61 @@ export function belongsInCopy(key: string): boolean {
   return !LEFT_OUT.some((pattern) => pattern.test(name));
 }
 
+export function isList(key: string): boolean {
+  return LIST.test(key);
+}
+
 /**
  * The mark goes first: the engine writes in order, so a storage that has it has everything that the copy holds.
  * Throws where the storage has no room for it.
  */
 export function takeCopy(storage: Storage): SpareCopy {
   const before = readMark(storage);
-  const copied = {
+  const head = {
     storage: before?.storage ?? crypto.randomUUID(),
     number: Math.max(Date.now(), (before?.number ?? 0) + 1),
   };
-  const keys = keysOf(storage);
-  writeMark(storage, { ...copied, keys });
-  return { ...copied, texts: Object.fromEntries(keys.map((key) => [key, storage.getItem(key) ?? ''])) };
+  writeMark(storage, head);
+  return {
+    ...head,
+    texts: Object.fromEntries(keysOf(storage).map((key) => [key, storage.getItem(key) ?? ''])),
+  };
 }
 
 export function wantOf(storage: Storage): Want {
-  const { storage: name = '', number = 0, keys = [] } = readMark(storage) ?? {};
-  return { storage: name, number, isTorn: keys.some((key) => storage.getItem(key) === null) };
+  const mark = readMark(storage);
+  return { storage: mark?.storage ?? '', number: mark?.number ?? 0, isTorn: isTorn(storage, mark) };
 }
 
 /** Whether the copy holds what the storage has lost. */
-export function isWanted(
-  copy: Pick<SpareCopy, 'storage' | 'number'>,
-  { storage, number, isTorn }: Want,
-): boolean {
-  return !storage || (storage === copy.storage && (isTorn || number < copy.number));
+export function isWanted(copy: CopyHead, { storage, number, isTorn }: Want): boolean {
+  if (!storage) return true;
+  return storage === copy.storage && (isTorn || isNewer(copy, number));
 }
 
 /** Throws where it doesn't fit, and the storage then still counts as lost. */
 export function putBack(storage: Storage, copy: SpareCopy): void {
   const mark = readMark(storage);
-  const isOlder = !mark || mark.number < copy.number;
+  const isLoss = !mark || isTorn(storage, mark);
+  const isWhole = !mark || isNewer(copy, mark.number);
   // What a torn storage still has may be newer than the copy.
-  const texts = Object.entries(copy.texts).filter(([key]) => isOlder || storage.getItem(key) === null);
-  const isLoss = !mark || mark.keys.some((key) => LISTS.test(key) && storage.getItem(key) === null);
-  if (isOlder) for (const key of keysOf(storage)) storage.removeItem(key);
+  const texts = Object.entries(copy.texts).filter(([key]) => isWhole || storage.getItem(key) === null);
+  if (isWhole) for (const key of keysOf(storage)) storage.removeItem(key);
   for (const [key, text] of texts) storage.setItem(key, text);
   if (isLoss) storage.setItem(PUT_BACK_KEY, String(copy.number));
   // Under a name of its own: were the former storage still alive somewhere, neither may pass for the other.
   writeMark(storage, {
     storage: crypto.randomUUID(),
     number: Math.max(copy.number, mark?.number ?? 0),
-    keys: [],
   });
+}
+
+function isNewer(copy: CopyHead, number: number): boolean {
+  return copy.outranks ? copy.number >= number : copy.number > number;
+}
+
+function isTorn(storage: Storage, mark: Mark | null): boolean {
+  return mark?.lists.some((key) => storage.getItem(key) === null) ?? false;
 }
 
 /** When the copy was taken that took a lost library's place; tells it once. */
@@ -117,14 +134,14 @@ function keysOf(storage: Storage): string[] {
   return keys.filter(belongsInCopy);
 }
 
-function writeMark(storage: Storage, mark: Mark): void {
-  storage.setItem(MARK_KEY, JSON.stringify(mark));
+function writeMark(storage: Storage, head: CopyHead): void {
+  storage.setItem(MARK_KEY, JSON.stringify({ ...head, lists: keysOf(storage).filter(isList) }));
 }
 
 function readMark(storage: Storage): Mark | null {
   try {
     const mark = JSON.parse(storage.getItem(MARK_KEY) ?? 'null');
-    return mark?.storage && mark.number > 0 && Array.isArray(mark.keys) ? mark : null;
+    return mark?.storage && mark.number > 0 && Array.isArray(mark.lists) ? mark : null;
   } catch {
     return null;
   }

@@ -1,24 +1,33 @@
 /** Keeps the spare copy of the pages' storage, and gives it back to a page whose storage has lost the library. */
 
 import { dirname, join } from 'node:path';
+import { app } from 'electron';
 import { isWanted, type SpareCopy, type Want } from '../../shared/spare-copy';
 import { handle } from '../bridge/handle';
 import { isRecord } from '../folders/json-file';
 import { configPath } from '../folders/platform';
 import { log, logError } from '../system/logger';
 import { SpareCopies } from './copies';
+import { watchDisk } from './disk';
 
 export function setUpSpareCopy(): void {
   // Beside the note of where the music folder is: that place stays when the music moves.
   const copies = new SpareCopies(join(dirname(configPath()), 'library-copy'));
   let waiting: SpareCopy | null = null;
   let writing: Promise<boolean> | null = null;
+  let isStart = true;
+
+  const disk = watchDisk(app.getPath('userData'));
 
   handle('lost-library', (given) => {
     const want = given as unknown as Want;
-    // Most starts need no more than the first bytes.
-    if (!copies.heads().some((head) => isWanted(head, want))) return null;
-    const copy = copies.newest();
+    // What a page of this run has stored, the next one finds: the engine still has it in its memory.
+    const inThisRun = isStart ? {} : { outranks: false };
+    isStart = false;
+    // Most pages need no more than the first bytes.
+    if (!copies.heads().some((head) => isWanted({ ...head, ...inThisRun }, want))) return null;
+    const newest = copies.newest();
+    const copy = newest && { ...newest, ...inThisRun };
     if (!copy || !isWanted(copy, want)) return null;
     const state = !want.storage ? 'is empty' : want.isTorn ? 'has gaps' : 'is older than its spare copy';
     log('WARN', `The pages' storage ${state}: the copy of ${new Date(copy.number).toISOString()} goes back`);
@@ -27,7 +36,7 @@ export function setUpSpareCopy(): void {
 
   handle('keep-library', (given) => {
     if (!isCopy(given)) return false;
-    waiting = given;
+    waiting = { ...given, ...(disk.wasFull() && { outranks: true }) };
     writing ??= write().finally(() => {
       writing = null;
     });

@@ -3,6 +3,7 @@ import type { SpareCopy } from '../spare-copy';
 import type {
   AudioOutputInfo,
   CacheSize,
+  DiskState,
   FolderChangeResult,
   FolderInfo,
   GoogleImportResult,
@@ -59,6 +60,7 @@ export const channels = {
   'get-server-token': { kind: 'value', from: 'page', args: [], answer: gives<string>() },
   'lost-library': { kind: 'value', from: 'main', args: [record], answer: gives<SpareCopy | null>() },
   'keep-library': { kind: 'request', from: 'page', args: [record], answer: gives<boolean>() },
+  'disk-state': { kind: 'request', from: 'page', args: [], answer: gives<DiskState>() },
   'get-server-port': { kind: 'request', from: 'page', args: [], answer: gives<number>() },
 
   'window-minimize': { kind: 'message', from: 'page', args: [] },
@@ -175,6 +177,7 @@ export const channels = {
 /** What the host pushes to its pages. */
 export interface Pushes {
   'window-visibility': [visible: boolean];
+  'disk-state': [state: DiskState];
   'media-command': [command: MediaCommand];
   'welcome-result': [detail: WelcomeDetail];
   'selvo-update': [status: UpdateStatus];

@@ -69,6 +69,8 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
     selvoMusicNow: (track: object | null, playing: boolean) => send('selvo-music-now', track, playing),
     /** Empties what the film and anime sites have stored for a profile. */
     forgetSites: (profile: string) => ask('selvo-sites-forget', profile),
+    getDiskState: () => ask('disk-state'),
+    onDiskState: (listener: (...values: Pushes['disk-state']) => void) => on('disk-state', listener),
     getServerPort: () => ask('get-server-port'),
     /** Has the host write a spare copy of what every profile has stored. */
     keepLibrary: async () => ask('keep-library', page.copyLibrary()),

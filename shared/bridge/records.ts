@@ -100,3 +100,6 @@ export type GoogleImportResult =
   | { success: false; code?: string; error: string };
 
 export type MediaCommand = 'toggle' | 'next' | 'prev' | 'stop';
+
+/** Once the disk was full, what is stored may have been lost: "freed" lasts until the application ends. */
+export type DiskState = 'free' | 'full' | 'freed';

@@ -3,7 +3,6 @@
 import { FIRST_PROFILE } from '../../../shared/profile-id';
 import { api } from '../../shell/api';
 import { PlovikProfiles, type Profile, storageOf } from '../../shell/storage/profiles';
-import { forgetInCopies } from '../../shell/storage/spare-copy';
 import { showToast } from '../../shell/toasts';
 import { askToConfirm } from '../../shell/widgets/confirm';
 import { Tm } from '../../shell/words';
@@ -32,7 +31,6 @@ export async function deleteProfile(profile: Profile): Promise<void> {
   const storage = storageOf(id);
   void signOutProfile(storage);
   storage.clear();
-  void forgetInCopies();
   if (await endSignIns(id)) showToast(Tm('Profile "{0}" deleted', [name]), 'success');
   else
     showToast(Tm('Profile "{0}" deleted, but some of its sign-ins could not be erased', [name]), 'warning');

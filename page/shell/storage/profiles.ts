@@ -65,7 +65,7 @@ const DEVICE_PREFIXES = ['plovik_audio_analysis_', 'plovik_secret_'];
 
 let openId = FIRST_PROFILE;
 let openStorage: ProfileStorage | null = null;
-let noteChange: (key: string) => void = () => {};
+let noteChange: (key: string, isGone: boolean) => void = () => {};
 
 export const PlovikProfiles = {
   /** The profile that this page opened. Opening another one loads the page again. */
@@ -98,7 +98,7 @@ export function takeOverStorage(): ProfileStorage {
 }
 
 /** Told of every key that is written or removed, whichever profile's it is. */
-export function followStorage(listener: (key: string) => void): void {
+export function followStorage(listener: typeof noteChange): void {
   noteChange = listener;
 }
 
@@ -154,13 +154,13 @@ export class ProfileStorage {
   setItem(key: string, value: string): void {
     if (!this.#isWritable) return;
     this.#all.setItem(this.#stored(key), value);
-    noteChange(key);
+    noteChange(key, false);
   }
 
   removeItem(key: string): void {
     if (!this.#isWritable) return;
     this.#all.removeItem(this.#stored(key));
-    noteChange(key);
+    noteChange(key, true);
   }
 
   /** Empties the profile; what belongs to the computer stays. */

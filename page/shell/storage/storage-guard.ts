@@ -12,6 +12,7 @@ const QUIET_MS = 60_000;
 
 const savers: (() => void)[] = [];
 let makingRoom = false;
+let isRefusing = false;
 let announcedAt = Number.NEGATIVE_INFINITY;
 
 /** For features that can do with less: called when the storage is full. */
@@ -19,10 +20,24 @@ export function whenStorageIsFull(makeRoom: () => void): void {
   savers.push(makeRoom);
 }
 
+/** While the disk is full, since what is written then is lost later. Every write counts as one that didn't fit. */
+export function refuseWrites(refuse: boolean): void {
+  isRefusing = refuse;
+  announcedAt = Date.now();
+}
+
+export function areWritesRefused(): boolean {
+  return isRefusing;
+}
+
 /** Wraps the open profile's storage, so the profile layer has to be in place. */
 export function guardStorage(): void {
   const write = localStorage.setItem.bind(localStorage);
   localStorage.setItem = (key, value) => {
+    if (isRefusing) {
+      if (!EXPENDABLE.test(key)) announce(key);
+      return;
+    }
     try {
       write(key, value);
       return;

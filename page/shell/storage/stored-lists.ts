@@ -3,6 +3,7 @@
 import { state } from '../state';
 import { showToast } from '../toasts';
 import { Tm } from '../words';
+import { areWritesRefused } from './storage-guard';
 import { entriesOf, forgetMoves, moveItem, movesOf, noteMove } from './stored-moves';
 import { LIST_KEYS, storeSongs } from './stored-songs';
 
@@ -65,5 +66,8 @@ export function saveMovesAtRest(): void {
 
 /** The storage says this by itself only once a minute; a change that the listener just made has to, every time. */
 export function tellStorageFull(): void {
-  showToast(Tm('Storage is full: some changes could not be saved'), 'error');
+  const message = areWritesRefused()
+    ? Tm('The disk is full: some changes could not be saved')
+    : Tm('Storage is full: some changes could not be saved');
+  showToast(message, 'error');
 }

@@ -37,6 +37,14 @@ export const frame = {
   Maximize: 'Agrandir',
   'Storage is full: some changes could not be saved':
     'Le stockage est plein : certaines modifications n’ont pas pu être enregistrées',
+  'The disk is full: some changes could not be saved':
+    'Le disque est plein : certaines modifications n’ont pas pu être enregistrées',
+  'The disk is full. Until there is room again, SELVO can save no changes.':
+    'Le disque est plein. Tant qu’il n’y a pas de place, SELVO ne peut enregistrer aucune modification.',
+  'The disk is full, and your latest changes are not saved. Free some space before you close SELVO.':
+    'Le disque est plein, et tes dernières modifications ne sont pas enregistrées. Libère de la place avant de fermer SELVO.',
+  'There is room on the disk again. Changes are saved.':
+    'Il y a de nouveau de la place sur le disque. Les modifications sont enregistrées.',
   'Your library was damaged. It is back as it was on {0}; you may have to sign in again.':
     'Ta bibliothèque était endommagée. La revoici telle qu’elle était le {0}. Il faudra peut-être te reconnecter.',
   'Welcome to SELVO!': 'Bienvenue sur SELVO !',

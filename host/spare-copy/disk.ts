@@ -1,0 +1,24 @@
+import type { DiskState } from '../../shared/bridge/records';
+import { handle } from '../bridge/handle';
+import { freeSpace } from '../folders/free-space';
+import { log } from '../system/logger';
+import { push } from '../window/main-window';
+
+/** The engine gives up on the pages' storage after a few writes that failed. They end before. */
+const LEAST_ROOM = 16 * 1024 * 1024;
+/** It writes some five seconds after a change. */
+const LOOK_MS = 2000;
+
+/** Tells the page when the disk of this folder is full, and answers whether it ever was in this run. */
+export function watchDisk(folder: string): { wasFull(): boolean } {
+  let state: DiskState = 'free';
+  handle('disk-state', () => state);
+  setInterval(() => {
+    const isFull = (freeSpace(folder) ?? LEAST_ROOM) < LEAST_ROOM;
+    if (isFull === (state === 'full')) return;
+    state = isFull ? 'full' : 'freed';
+    log('WARN', isFull ? `The disk is full: ${folder}` : 'There is room on the disk again');
+    push('disk-state', state);
+  }, LOOK_MS).unref();
+  return { wasFull: () => state !== 'free' };
+}
