@@ -68,6 +68,22 @@ test('a file cut off halfway is set aside, and one that holds no object is repla
   expect(readFileSync(core.metadataPath, 'utf8')).toBe('[]');
 });
 
+test('what a damaged file still holds whole is kept', () => {
+  const songs = ['one', 'two', 'three'].map((id) => [
+    id,
+    { title: `{ ${id} }`, analysis: { beats: [1, 2] } },
+  ]);
+  writeJsonFile(core.metadataPath, Object.fromEntries(songs));
+  const text = readFileSync(core.metadataPath, 'utf8');
+  writeFileSync(core.metadataPath, text.slice(0, text.indexOf('{ three }')));
+  loadStateFiles();
+  expect([...trackMetadataIndex]).toEqual(songs.slice(0, 2));
+
+  writeFileSync(core.metadataPath, text.replace('{ two }', '\0"\0'));
+  loadStateFiles();
+  expect([...trackMetadataIndex]).toEqual([songs[0], songs[2]]);
+});
+
 test('hot picks are kept for the next start only while they are fresh', () => {
   const sc = { id: 'client', at: 1 };
   saveStartupCache({ sc, hot: { data: ['song'], expires: Date.now() + 60_000 } });

@@ -87,20 +87,40 @@ export function saveStartupCache(changes: Partial<StartupCache>): void {
   writeJsonFile(core.startupCachePath, { sc, hot: hot?.data && hot.expires > Date.now() ? hot : null });
 }
 
-/**
- * The JSON object in a file; an empty one when there is none. A file that can't be read is set aside, so that
- * the next write can't destroy what may still be saved by hand.
- */
+/** The JSON object in a file; an empty one when there is none, and what is left of it when it is damaged. */
 export function readJsonFile(file: string): Record<string, unknown> {
-  if (!existsSync(file)) return {};
+  return readStateFile(file).entries;
+}
+
+/** A file that can't be read is set aside, so that the next write can't destroy what may still be saved by hand. */
+export function readStateFile(file: string): { entries: Record<string, unknown>; isWhole: boolean } {
+  if (!existsSync(file)) return { entries: {}, isWhole: false };
+  let text = '';
   try {
-    const value: unknown = JSON.parse(readFileSync(file, 'utf8'));
-    return value && typeof value === 'object' && !Array.isArray(value) ? { ...value } : {};
+    text = readFileSync(file, 'utf8');
+    const value: unknown = JSON.parse(text);
+    const isWhole = value !== null && typeof value === 'object' && !Array.isArray(value);
+    return { entries: isWhole ? { ...value } : {}, isWhole };
   } catch (error) {
-    log('warn', `${path.basename(file)} can't be read and is set aside`, error);
+    const entries = wholeEntries(text);
+    const left = Object.keys(entries).length;
+    log('warn', `${path.basename(file)} can't be read and is set aside; ${left} entries are kept`, error);
     setAside(file);
-    return {};
+    return { entries, isWhole: false };
   }
+}
+
+/** Our files are indented, so that each entry's lines can be told from the damaged ones around it. */
+function wholeEntries(text: string): Record<string, unknown> {
+  const pieces = text.match(/^ {2}".*": \{\n(?: {4}.*\n)* {2}\}/gm) ?? [];
+  const entries = pieces.map((piece): Record<string, unknown> => {
+    try {
+      return JSON.parse(`{${piece}}`);
+    } catch {
+      return {};
+    }
+  });
+  return Object.fromEntries(entries.flatMap(Object.entries));
 }
 
 function setAside(file: string): void {

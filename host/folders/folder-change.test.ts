@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setUpCore } from '../../server/core';
 import { changeDataDir, changeDownloadDir } from './folder-change';
 import { FolderMove } from './move-folder';
 import { readConfig } from './platform';
@@ -104,7 +105,7 @@ test('what the application writes during a move is not lost', async () => {
   appendFileSync(join(current, 'tracks', song), ' changed');
   write(join(current, 'lyrics', '0123456789abcdef.lrc'), 'new');
   await move.removeDirContents();
-  expect(json(join(target, 'library.json'))).toEqual({
+  expect(json(join(target, 'library.json'))).toMatchObject({
     local_000000000001: { file: 'local_000000000001.mp3' },
   });
   expect(readFileSync(join(target, 'tracks', song), 'utf8')).toBe('song changed');
@@ -169,6 +170,18 @@ test('a folder where the application has been before keeps its songs, and the li
     .sort()
     .map((name) => readFileSync(join(target, 'custom-lyrics', name), 'utf8'));
   expect(lyrics).toEqual(['edited today', 'edited long ago']);
+});
+
+test('a damaged list in the new folder loses no song of either side', async () => {
+  setUpCore({ dataDir: current });
+  const target = join(home, 'before');
+  write(join(current, 'library.json'), '{ "local_000000000001": { "file": "local_000000000001.mp3" } }');
+  write(join(current, 'library', 'local_000000000001.mp3'), 'new song');
+  write(join(target, 'library', 'local_000000000002.mp3'), 'old song');
+  write(join(target, 'library.json'), '{ "local_0000000');
+  expect(await pick(target)).toMatchObject({ ok: true, dir: target });
+  const list = json(join(target, 'library.json'));
+  expect(Object.keys(list)).toEqual(['local_000000000001', 'local_000000000002']);
 });
 
 test('refuses folders that a move would harm, and any that was not picked', async () => {

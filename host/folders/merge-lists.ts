@@ -25,14 +25,14 @@ function mergeLibrary(ours: List, theirs: List, renamed: ReadonlyMap<string, str
     const file = renamed.get(fileOf(item));
     merged[id] = isRecord(item) && file ? { ...item, file } : item;
   }
+  const known = new Set(Object.values(merged).map(fileOf));
   for (const [id, item] of Object.entries(theirs)) {
-    if (!isRecord(item)) continue;
     const file = fileOf(item);
-    if (!Object.hasOwn(merged, id)) merged[id] = item;
-    else if (fileOf(merged[id]) !== file) {
-      const free = `local_${createHash('sha1').update(`${id}/${file}`).digest('hex').slice(0, 12)}`;
-      merged[free] = { ...item, id: free };
-    }
+    if (!isRecord(item) || known.has(file)) continue;
+    const free = Object.hasOwn(merged, id)
+      ? `local_${createHash('sha1').update(`${id}/${file}`).digest('hex').slice(0, 12)}`
+      : id;
+    merged[free] = { ...item, id: free };
   }
   return merged;
 }

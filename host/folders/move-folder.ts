@@ -14,6 +14,7 @@ import {
 } from 'node:fs/promises';
 import { dirname, extname, isAbsolute, join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { readLibrary } from '../../server/local/library-index';
 import { readJsonFile } from '../../server/state-files';
 import { writeJsonFile } from './json-file';
 import { type List, type Merge, merges } from './merge-lists';
@@ -109,9 +110,9 @@ export class FolderMove {
   /** Always from what the new place had at first, so that a song deleted since doesn't come back. */
   private join(name: string, merge: Merge): void {
     const to = join(this.target, name);
-    const theirs = this.found.get(name) ?? readJsonFile(to);
+    const theirs = this.found.get(name) ?? readList(this.target, name);
     this.found.set(name, theirs);
-    writeJsonFile(to, merge(readJsonFile(join(this.source, name)), theirs, this.renamed), 2);
+    writeJsonFile(to, merge(readList(this.source, name), theirs, this.renamed), 2);
   }
 
   /** What the listener made gives way to nothing: another file of that name keeps its place, or its contents. */
@@ -141,6 +142,12 @@ export class FolderMove {
     await rm(to, { force: true });
     await symlink(/^\.\.|^$/.test(inside) || isAbsolute(inside) ? end : join(this.target, inside), to);
   }
+}
+
+function readList(dir: string, name: string): List {
+  if (name !== 'library.json') return readJsonFile(join(dir, name));
+  const { items, found } = readLibrary(dir);
+  return Object.fromEntries([...items, ...found].map((item) => [item.id, item]));
 }
 
 /** Through a name of its own: a copy that was cut off must not count as the song. */

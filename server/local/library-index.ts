@@ -1,6 +1,11 @@
+import { readdirSync, statSync } from 'node:fs';
 import path from 'node:path';
-import { core } from '../core';
-import { readableFields, readJsonFile, replaceJsonFile } from '../state-files';
+import { extensionOf } from '../../shared/audio-file-check';
+import { core, log } from '../core';
+import { readableFields, readStateFile, replaceJsonFile } from '../state-files';
+
+/** The names that the host's import gives. */
+export const COPIED_FILE = /^local_[\da-f]{12}\.[a-z\d]+$/;
 
 /** One of the listener's own audio files, which the host has copied into the library folder. */
 export interface LibraryItem {
@@ -8,6 +13,7 @@ export interface LibraryItem {
   /** Its name in the library folder. */
   file: string;
   ext: string;
+  /** Empty while the file, whose list was lost, has yet to tell it. */
   title: string;
   artist: string;
   /** Seconds; 0 until the page has measured it. */
@@ -33,9 +39,47 @@ export const libraryIndex = new Map<string, LibraryItem>();
 
 export function loadLibrary(): void {
   libraryIndex.clear();
-  for (const [id, value] of Object.entries(readJsonFile(core.libraryPath))) {
-    const item = { ...BLANK, id, ...readableFields<LibraryItem>(value, TYPES) };
-    if (item.file) libraryIndex.set(id, { ...item, file: path.basename(item.file) });
+  const { items, found } = readLibrary(core.dataDir);
+  for (const item of items) libraryIndex.set(item.id, item);
+  if (!found.length) return;
+  log('warn', `library.json was damaged or gone: ${found.length} songs are listed anew from their files`);
+  for (const item of found) libraryIndex.set(item.id, item);
+  try {
+    storeInLibrary(found);
+  } catch (error) {
+    log('error', "library.json can't be written", error);
+  }
+}
+
+/** The songs that a data folder lists, and those that only their files tell of because the list is damaged or gone. */
+export function readLibrary(dataDir: string): { items: LibraryItem[]; found: LibraryItem[] } {
+  const { entries, isWhole } = readStateFile(path.join(dataDir, 'library.json'));
+  const items = Object.entries(entries).flatMap(([id, value]) => {
+    const item = { ...BLANK, ...readableFields<LibraryItem>(value, TYPES), id };
+    return item.file ? { ...item, file: path.basename(item.file) } : [];
+  });
+  const isComplete = isWhole && items.length === Object.keys(entries).length;
+  return { items, found: isComplete ? [] : unlisted(path.join(dataDir, 'library'), items) };
+}
+
+function unlisted(folder: string, items: LibraryItem[]): LibraryItem[] {
+  const ids = new Set(items.map(({ id }) => id));
+  const files = new Set(items.map(({ file }) => file));
+  return namesIn(folder)
+    .filter((file) => COPIED_FILE.test(file) && !files.has(file))
+    .map((file) => {
+      const { name } = path.parse(file);
+      const addedAt = Math.round(statSync(path.join(folder, file), { throwIfNoEntry: false })?.mtimeMs ?? 0);
+      const id = ids.has(name) ? `${name}_2` : name;
+      return { id, file, ext: extensionOf(file), title: '', artist: '', duration: 0, addedAt };
+    });
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
   }
 }
 

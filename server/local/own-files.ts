@@ -16,24 +16,27 @@ import {
 import type { Call } from '../api-server';
 import { core, log, ownAddress } from '../core';
 import { sendFileWithRange } from '../file-range';
-import { dropFromLibrary, type LibraryItem, libraryIndex, storeInLibrary } from './library-index';
+import {
+  COPIED_FILE,
+  dropFromLibrary,
+  type LibraryItem,
+  libraryIndex,
+  storeInLibrary,
+} from './library-index';
 import { localCoverPath, queueLocalCovers } from './own-covers';
-
-/** The names that the host's import gives. */
-const COPIED_FILE = /^local_[\da-f]{12}\.[a-z\d]+$/;
-
-/** "03 ", "3. " or "3 - ", but not the number of "50 Cent" or "99 Luftballons". */
-const TRACK_NUMBER = /^(?:0\d*|\d+\s*(?=[.-]))[.\s-]+/;
+import { findNames, namesFrom, UNKNOWN, UNTITLED } from './own-names';
 
 /** Answers the listener's own songs, newest first; covers still to be found appear in a later answer. */
 export async function handleLibrary({ response }: Call): Promise<void> {
+  await findNames();
   const items = [...libraryIndex.values()].sort((a, b) => (b.addedAt || 0) - (a.addedAt || 0));
   const pictures = new Set(await readdir(core.thumbnailsDir).catch(() => []));
   queueLocalCovers(items.map(({ id }) => id));
   const tracks = items.map(({ id, title, artist, duration }): Track => {
     const hasCover = pictures.has(path.basename(localCoverPath(id) ?? ''));
     const thumbnail = hasCover ? ownAddress('/api/local-cover', { id }) : '';
-    return { id, platform: 'local', title, artist, duration: Number(duration) || 0, thumbnail, url: '' };
+    const names = { title: title || UNTITLED, artist: artist || UNKNOWN };
+    return { id, platform: 'local', ...names, duration: Number(duration) || 0, thumbnail, url: '' };
   });
   sendJson(response, 200, tracks);
 }
@@ -83,15 +86,6 @@ async function itemFrom({ id, file, name, ext }: Fields, addedAt: number): Promi
     duration: 0,
     addedAt,
   };
-}
-
-/** "03. Artist - Title" is how most people name their files. */
-export function namesFrom(fileName: string): { title: string; artist: string } {
-  const whole = fileName.trim();
-  const name = whole.replace(TRACK_NUMBER, '').trim() || whole || 'Untitled';
-  const [artist = '', ...rest] = name.split(' - ');
-  if (!rest.length) return { title: name, artist: 'Unknown artist' };
-  return { title: rest.join(' - ').trim() || name, artist: artist.trim() || 'Unknown artist' };
 }
 
 /** The page measures how long a song is: it can read every format that it plays. */

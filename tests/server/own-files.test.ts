@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ownAddress } from '../../server/core';
@@ -51,6 +51,38 @@ test.runIf(inWorld)(
     expect((await ask('/api/library-file', { id })).status).toBe(404);
   },
 );
+
+test.runIf(inWorld)('a damaged list is made anew from the songs that are there', async () => {
+  const song = (id: string, tags: string[]) => {
+    const tone = [
+      '-v',
+      'error',
+      '-f',
+      'lavfi',
+      '-i',
+      'sine=duration=2',
+      ...tags.flatMap((tag) => ['-metadata', tag]),
+    ];
+    execFileSync('ffmpeg', [...tone, path.join(core.libraryDir, `${id}.opus`)]);
+  };
+  song('local_000000000001', ['title=Zoé: a song', 'artist=Ida']);
+  song('local_000000000002', []);
+  writeFileSync(path.join(core.libraryDir, 'notes.opus'), 'not ours');
+  await stopServer();
+  writeFileSync(core.libraryPath, '{"local_000000000001": {"id": "loc');
+  await openServer();
+  const songs = [
+    { id: 'local_000000000001', title: 'Zoé: a song', artist: 'Ida', duration: 2 },
+    { id: 'local_000000000002', title: 'Untitled', artist: 'Unknown artist', duration: 2 },
+  ];
+  const byId = (tracks: Track[]) => tracks.sort((a, b) => a.id.localeCompare(b.id));
+  expect(byId(await list())).toMatchObject(songs);
+  await stopServer();
+  await openServer();
+  expect(byId(await list())).toMatchObject(songs);
+  for (const { id } of songs) await post('/api/library-remove', { id });
+  rmSync(path.join(core.libraryDir, 'notes.opus'));
+});
 
 test.runIf(inWorld)('on a full disk nothing is added or removed, and the answer says why', async () => {
   const copyOf = (id: string) => {

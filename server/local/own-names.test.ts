@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { namesFrom } from './own-files';
+import { namesFrom } from './own-names';
 
 test.each([
   ['01 - Artist - Title', 'Artist', 'Title'],
