@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { pathToFileURL } from 'node:url';
 import { DevTools } from './devtools';
+import { setSettingsAside, writeFirstPreferences } from './engine-settings';
 import { findBrowser } from './find-browser';
 
 /** A page that the browser shows, with the protocol session that steers it. */
@@ -68,7 +68,21 @@ export class Engine {
     process.once('exit', () => globalThis.process.off('exit', kill));
   }
 
-  static async start({ folder, switches, unseen }: EngineOptions): Promise<Engine> {
+  static async start(options: EngineOptions): Promise<Engine> {
+    try {
+      return await Engine.open(options);
+    } catch (error) {
+      // Settings of the wrong type can end the browser, or hold it up for ever: like Electron's, they count as none.
+      const putBack = setSettingsAside(options.folder);
+      if (!putBack) throw error;
+      return await Engine.open(options).catch(() => {
+        putBack();
+        throw error;
+      });
+    }
+  }
+
+  private static async open({ folder, switches, unseen }: EngineOptions): Promise<Engine> {
     const program = findBrowser();
     if (!program)
       throw new Error('No Chromium, Chrome or Edge was found. Install one of them to open SELVO.');
@@ -94,7 +108,8 @@ export class Engine {
       child.once('exit', (code) => reject(new Error(`The browser ended at once (code ${code}).`)));
     });
     const devtools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable);
-    const page = await Promise.race([firstPage(devtools), gone]);
+    const patience = setTimeout(() => endFamily(child), 30_000);
+    const page = await Promise.race([firstPage(devtools), gone]).finally(() => clearTimeout(patience));
     gone.catch(() => {});
     closeOtherPages(devtools, page);
     return new Engine(devtools, page, cacheFolder, child);
@@ -160,24 +175,20 @@ export class Engine {
   }
 
   kill(): void {
-    const { pid } = this.process;
-    if (!pid || this.process.exitCode !== null) return;
-    try {
-      if (process.platform === 'win32') this.process.kill('SIGKILL');
-      else process.kill(-pid, 'SIGKILL');
-    } catch {
-      // It ended in between.
-    }
+    endFamily(this.process);
   }
 }
 
-/** Electron offers neither to translate a page nor to save a password, and no switch tells the browser so. */
-function writeFirstPreferences(folder: string): void {
-  const profile = join(folder, 'Default');
-  if (existsSync(profile)) return;
-  mkdirSync(profile, { recursive: true, mode: 0o700 });
-  const preferences = { translate: { enabled: false }, credentials_enable_service: false };
-  writeFileSync(join(profile, 'Preferences'), JSON.stringify(preferences));
+/** The browser with all its processes. */
+function endFamily(browser: ChildProcess): void {
+  const { pid } = browser;
+  if (!pid || browser.exitCode !== null) return;
+  try {
+    if (process.platform === 'win32') browser.kill('SIGKILL');
+    else process.kill(-pid, 'SIGKILL');
+  } catch {
+    // It ended in between.
+  }
 }
 
 async function firstPage(devtools: DevTools): Promise<EnginePage> {

@@ -24,6 +24,16 @@ import { openSongs } from './songs';
 const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
 const newHome = () => mkdtempSync(join(tmpdir(), 'selvo-'));
 
+test.skipIf(!inWorld)('settings that the engine falls over stop no start', async () => {
+  const home = newHome();
+  const file = join(home, 'config', 'SELVO', 'engine', 'Default', 'Preferences');
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify({ protection: 5, in_product_help: 5, default_apps_install_state: 'x' }));
+  const app = await Application.launch({ home });
+  await app.openMusic();
+  await app.close();
+});
+
 describe.skipIf(!inWorld)('on a small disk', () => {
   let home: string;
 
