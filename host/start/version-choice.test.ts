@@ -72,6 +72,12 @@ test.each<[string, BootState, string | null, BootState]>([
     null,
     { current: '2.3.0', trying: null, fails: 0, bad: '2.3.0' },
   ],
+  [
+    'a count that is none begins anew',
+    { current: '2.3.0', trying: '2.3.0', fails: { valueOf: 1 } as unknown as number },
+    '2.3.0',
+    { current: '2.3.0', trying: '2.3.0', fails: 1 },
+  ],
 ])('%s', (_, found, live, state) => {
   expect(beginStart(found, installed, (version) => version === '2.3.0')).toEqual({ live, state });
 });

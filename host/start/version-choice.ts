@@ -90,7 +90,7 @@ export function beginStart(
 ): { state: BootState; live: string | null } {
   const state: BootState = { ...found, trying: null };
   if (found.trying) {
-    state.fails = (Number(found.fails) || 0) + 1;
+    state.fails = (typeof found.fails === 'number' ? found.fails : 0) + 1;
     if (state.fails >= 2) {
       state.bad = found.trying;
       state.fails = 0;
