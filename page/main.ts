@@ -50,16 +50,17 @@ import { findElements } from './shell/elements';
 import { emit } from './shell/events';
 import { PLOVIK_FR_SEED } from './shell/language/french';
 import { connect, known, startTranslation } from './shell/language/translation';
-import { applyScale, rebaseScale } from './shell/layout/scale';
+import { rebaseScale, setUpScale } from './shell/layout/scale';
 import { keepWindowUnscrolled } from './shell/layout/window';
 import { SelvoPrivate } from './shell/private-session';
 import { setUpShell } from './shell/set-up';
+import { setUpSettingControls } from './shell/settings/controls';
 import { beginBoot } from './shell/start/boot';
 import { reportUncaughtErrors } from './shell/start/error-report';
 import { OFTEN_SHOWN } from './shell/start/often-shown';
 import { addTokenToRequests } from './shell/start/request-token';
 import { runSteps } from './shell/start/steps';
-import { createState, readScale, state } from './shell/state';
+import { createState, state } from './shell/state';
 import { installProfiles, PlovikProfiles } from './shell/storage/profiles';
 import { setUpSpareCopy } from './shell/storage/spare-copy';
 import { guardStorage } from './shell/storage/storage-guard';
@@ -89,7 +90,7 @@ async function start(): Promise<void> {
 
   // Before the first paint.
   rebaseScale();
-  applyScale(readScale());
+  setUpScale();
   keepWindowUnscrolled();
 
   createState(loadSoundSettings());
@@ -103,6 +104,7 @@ async function start(): Promise<void> {
   runSteps([
     askForFirstChart,
     applyStartSettings,
+    setUpSettingControls,
     () => setUpPlayer({ isBlocked, getBlocks, extendMyWaveQueue }),
     setUpLibrary,
     setUpLook,

@@ -41,9 +41,6 @@ const MARK_KEY = 'selvo_storage_mark';
 /** For the music page, which tells the listener: when the copy was taken that took a lost library's place. */
 const PUT_BACK_KEY = 'selvo_storage_put_back';
 
-/** What belongs to the storage itself, not to a profile. */
-export const STORAGE_KEYS = [MARK_KEY, PUT_BACK_KEY];
-
 /** Their keys go only with a whole library. */
 const LIST = /^(?:plovik_p:[^:]*:)?varnoli_(?:favorites|playlists|history)$/;
 const OTHER_PROFILE = /^plovik_p:[^:]*:/;

@@ -23,7 +23,7 @@ test.each<[string | undefined, Record<string, string>]>([
   [undefined, { mode: 'light', intensity: '50' }],
   ['rouge', { accent: '#E5484D', intensity: '95' }],
   [undefined, { accent: '#E5484D', intensity: '89' }],
-  [undefined, { intensity: 'much' }],
+  ['violet', { intensity: 'much' }],
 ])('the look on show is %s for %j', (id, stored) => {
   store(stored);
   expect(currentLook()?.id).toBe(id);

@@ -1,8 +1,9 @@
 /** Ready-made looks: each one writes the music page's ordinary colour settings. */
 
-import { DEFAULT_ACCENT, MUSIC_KEYS } from '../page/look/colours/music-look';
+import { DEFAULT_ACCENT } from '../page/look/colours/music-look';
 import { MONO_BELOW, type Mode } from '../page/look/colours/palette';
 import { vipLook } from '../page/shell/rights';
+import { get, setAll } from '../page/shell/storage/settings';
 
 export interface LookPreset {
   id: string;
@@ -56,12 +57,12 @@ export const LOOKS: readonly LookPreset[] = [
 
 /** The look that the stored settings match; none where the listener chose others. */
 export function currentLook(): LookPreset | null {
-  const mode = localStorage.getItem(MUSIC_KEYS.mode) ?? 'dark';
-  const intensity = Number.parseInt(localStorage.getItem(MUSIC_KEYS.intensity) ?? '100', 10);
+  const mode = get('themeMode');
+  const intensity = get('themeIntensity');
   if (mode === 'auto') return null;
   if (intensity < MONO_BELOW) return lookOf(mode === 'light' ? 'blanc' : 'sobre');
-  if (mode === 'light' || !(intensity >= 90)) return null;
-  const accent = (localStorage.getItem(MUSIC_KEYS.accent) ?? DEFAULT_ACCENT).toLowerCase();
+  if (mode === 'light' || intensity < 90) return null;
+  const accent = get('themeAccent').toLowerCase();
   return LOOKS.find((look) => look.accent === accent) ?? null;
 }
 
@@ -70,16 +71,18 @@ export function isLookAllowed(look: LookPreset): boolean {
   return Boolean(look.free) || vipLook();
 }
 
-/** The music page paints it when it opens next. */
+/** The music page paints it at once, or when it opens next. */
 export function writeLook(look: LookPreset): boolean {
   if (!isLookAllowed(look)) return false;
-  localStorage.setItem(MUSIC_KEYS.mode, look.mode);
-  // The default accent is never stored: the film website then keeps a violet of its own.
-  if (look.accent === DEFAULT_ACCENT) localStorage.removeItem(MUSIC_KEYS.accent);
-  else if (look.accent) localStorage.setItem(MUSIC_KEYS.accent, look.accent);
-  localStorage.setItem(MUSIC_KEYS.intensity, String(look.intensity));
-  localStorage.setItem(MUSIC_KEYS.style, 'classic');
-  localStorage.setItem(MUSIC_KEYS.brightness, '50');
+  const { mode, intensity, accent } = look;
+  setAll({
+    themeMode: mode,
+    themeIntensity: intensity,
+    themeBrightness: 50,
+    paletteStyle: 'classic',
+    // The default accent is never stored: the film website then keeps a violet of its own.
+    ...(accent && { themeAccent: accent === DEFAULT_ACCENT ? undefined : accent }),
+  });
   return true;
 }
 

@@ -1,38 +1,19 @@
 /** The interface's font. */
 
-import { byId } from '../shell/elements';
-import { readFont, state } from '../shell/state';
-import { whenReloaded } from '../shell/storage/reload';
-import { markChosen } from './settings/choice';
-
-const KEY = 'plovik_font';
+import { follow } from '../shell/storage/settings';
 
 export const SF_FONT_STACK =
   '-apple-system, BlinkMacSystemFont, "SF Pro Display", "SF Pro Text", "Helvetica Neue", sans-serif';
 
 /** "google" is the style sheet's own font. */
-const FAMILIES: Record<string, string> = {
+const FAMILIES = {
   google: '',
   sf: SF_FONT_STACK,
   system: 'system-ui, -apple-system, "Segoe UI", Roboto, sans-serif',
 };
 
-export function applyFont(font = readFont()): void {
-  state.appFont = font;
+/** Before the first paint. */
+export function applyFont(): void {
   // An empty value takes the variable away.
-  document.documentElement.style.setProperty('--font-family', FAMILIES[font] ?? '');
-  for (const name of Object.keys(FAMILIES)) {
-    const button = byId(`btn-font-${name}`);
-    if (button) markChosen(button, name === font);
-  }
-}
-
-export function setUpFont(): void {
-  for (const name of Object.keys(FAMILIES)) {
-    byId(`btn-font-${name}`)?.addEventListener('click', () => {
-      localStorage.setItem(KEY, name);
-      applyFont(name);
-    });
-  }
-  whenReloaded([KEY], applyFont);
+  follow('appFont', (font) => document.documentElement.style.setProperty('--font-family', FAMILIES[font]));
 }

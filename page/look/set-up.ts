@@ -7,7 +7,6 @@ import { setUpMesh } from './backgrounds/mesh';
 import { setUpPageEffects } from './backgrounds/page-effects';
 import { setUpCoverRing } from './cover/cover-ring';
 import { followPlayer } from './follow-player';
-import { setUpFont } from './font';
 import { setUpStyleReset } from './personal/custom-css';
 import { setUpHomeIconPicker } from './personal/home-icon';
 import { setUpIconPacks } from './personal/icon-packs';
@@ -34,7 +33,6 @@ export function setUpLook(): void {
     () => setUpOpacity(updateThemeFromState),
     setUpTheme,
     setUpColourSettings,
-    setUpFont,
     setUpLayoutSettings,
 
     () => setUpCoverBackground(updateThemeFromState),

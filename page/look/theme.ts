@@ -2,22 +2,19 @@
 
 import { refreshCachedThemeColors } from '../player/sound/drawing/canvas-colours';
 import { soundFirst } from '../player/stream/sound-first';
-import { getAdv } from '../shell/base';
-import { el } from '../shell/elements';
 import { on } from '../shell/events';
 import { vipLook } from '../shell/rights';
 import { state } from '../shell/state';
-import { whenReloaded } from '../shell/storage/reload';
+import { get, whenChanged } from '../shell/storage/settings';
 import { setCoverBg } from './backgrounds/cover-background';
 import { layGround } from './backgrounds/ground';
 import { updateMeshGradient } from './backgrounds/mesh';
 import { turnHue } from './colours/colour';
-import { MUSIC_KEYS, musicLook, PAINTED_LOOK_KEY } from './colours/music-look';
+import { LOOK_SETTINGS, musicLook, PAINTED_LOOK_KEY } from './colours/music-look';
 import { MONO_BELOW, type Mode, palette } from './colours/palette';
 import { analyzeCover, type CoverAnalysis, lookOfCover } from './cover/cover-analysis';
 import { applyM3Cover, coverOnShow } from './cover/cover-ring';
 import { paintLook } from './paint';
-import { markChosen } from './settings/choice';
 import { showLook } from './settings/colour-controls';
 import { followMode } from './settings/opacity';
 import { smoothThemeSwap } from './theme-fade';
@@ -59,9 +56,6 @@ export function storedLook(): Look {
 export function updateThemeFromState(): void {
   const cover = coverOnShow();
   setCoverBg(cover);
-  for (const button of el.themeModeBtns) {
-    markChosen(button, button.dataset.themeMode === state.themeMode);
-  }
   if (!followsCover()) applyTheme(storedLook());
   else if (cover) void followCover(cover);
   else applyTheme({ ...(painted ? storedLook() : lastLook()), isAutomatic: true });
@@ -99,7 +93,7 @@ export function applyTheme(look: Look): void {
     intensity,
     brightness,
     style: isFree ? state.paletteStyle : 'classic',
-    intensityBg: isFree && getAdv('intensity_bg', false),
+    intensityBg: isFree && get('tintedBackground'),
   });
   followMode(mode);
   paintLook(colours, accent, layGround(colours.tokens.background, mode, look.areas));
@@ -122,5 +116,5 @@ export function setUpTheme(): void {
     if (followsCover() && !coverOnShow()) updateThemeFromState();
   });
   on('selvo:vip-look', updateThemeFromState);
-  whenReloaded(Object.values(MUSIC_KEYS), updateThemeFromState);
+  whenChanged(LOOK_SETTINGS, updateThemeFromState);
 }

@@ -1,10 +1,10 @@
 /** A translation under each line: on request, or for every song. */
 
-import { markChosen } from '../look/settings/choice';
 import { api } from '../shell/api';
 import { capMap } from '../shell/base';
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
+import { markChosen } from '../shell/widgets/choice';
 import { setUpLanguagePicker } from '../shell/widgets/language-picker';
 import { renderLyricsView } from './view/view';
 

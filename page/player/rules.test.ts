@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
 import { getTrackArt, setTrackArt } from '../shell/covers/track-art';
+import { get } from '../shell/storage/settings';
 import { formatDuration } from '../shell/widgets/duration';
 import { fakePlayer, song } from './for-tests/fake-player';
 import { handleMediaCommand } from './now-playing/media-commands';
@@ -12,7 +13,6 @@ import {
 } from './now-playing/now-playing-rules';
 import { getMediaArtwork } from './now-playing/outward';
 import { lookupByQuery, needsLookup, nextPrefetchDue } from './stream/lookup';
-import { streamTimeoutSeconds } from './stream/stream-timeout';
 
 let server: ReturnType<typeof fakePlayer>['server'];
 beforeEach(() => {
@@ -48,7 +48,7 @@ test.each([
   ['20', 20],
 ])('a stream timeout stored as %s is %s s', (stored, seconds) => {
   if (stored) localStorage.setItem('plovik_stream_timeout', stored);
-  expect(streamTimeoutSeconds()).toBe(seconds);
+  expect(get('streamTimeout')).toBe(seconds);
 });
 
 const SEARCH_PAGE = 'https://www.youtube.com/results?search_query=band+hello';

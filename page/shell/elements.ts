@@ -173,8 +173,6 @@ const ELEMENTS = {
   eqBands: 'element',
   btnResetEqBands: 'button',
   // Appearance settings
-  sliderScale: 'input',
-  valScale: 'element',
   sliderFontScale: 'input',
   valFontScale: 'element',
   sliderCornerRadius: 'input',
@@ -228,8 +226,6 @@ const ELEMENTS = {
 const OTHER_IDS: { [Name in keyof typeof ELEMENTS]?: string[] } = {
   tvKaraokeClose: ['btn-close-tv-karaoke'],
   btnToggleHqAudio: ['toggle-hq-audio'],
-  sliderScale: ['settings-slider-scale', 'slider-scale'],
-  valScale: ['settings-val-scale', 'val-scale'],
   customColorInput: ['settings-custom-color-input'],
   sliderHue: ['slider-theme-hue'],
   valHue: ['val-theme-hue'],
@@ -246,7 +242,6 @@ type Named = { [Name in keyof typeof ELEMENTS]: Tags[(typeof ELEMENTS)[Name]] | 
 export interface Elements extends Omit<Named, 'nativeAudio'> {
   /** The one element that plays every song; the page is nothing without it. */
   nativeAudio: HTMLAudioElement;
-  themeModeBtns: HTMLElement[];
   themeSwatches: HTMLElement[];
 }
 
@@ -261,7 +256,6 @@ export function findElements(): void {
       .find(Boolean) ?? null,
   ]);
   Object.assign(el, Object.fromEntries(found), {
-    themeModeBtns: [...document.querySelectorAll('.theme-mode-btn[data-theme-mode]')],
     themeSwatches: [...document.querySelectorAll('.theme-swatch')],
   });
 }

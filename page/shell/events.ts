@@ -2,6 +2,7 @@
 
 import type { AnimeWriteBack } from '../../shared/anime/types';
 import type { ArtistQuery } from '../../shared/artists-and-albums';
+import type { SettingName } from '../../shared/storage/settings';
 import type { Track } from '../../shared/track';
 import type { PageAlbum } from './records';
 
@@ -10,6 +11,8 @@ export interface PageEvents {
   'plovik:ready': undefined;
   /** A write was lost; the detail is its key. At most once a minute. */
   'plovik:storage-full': string;
+  /** These settings changed, here or on another device. */
+  'plovik:settings': readonly SettingName[];
   /** Favourites or playlists changed. */
   'plovik:library': undefined;
   /** The favourite songs changed. */

@@ -18,7 +18,6 @@ export type ViewName =
 
 export type SearchSource = 'youtube' | 'ytmusic' | 'soundcloud';
 export type RepeatMode = 'off' | 'all' | 'one';
-export type ThemeMode = 'dark' | 'light' | 'auto';
 
 export interface Playlist {
   id: string;

@@ -9,7 +9,6 @@ import { setUpPressFeedback } from './layout/press';
 import { setUpRail } from './layout/rail';
 import { setUpRailDrawer } from './layout/rail-drawer';
 import { setUpRowHold } from './layout/row-hold';
-import { setUpScale } from './layout/scale';
 import { setUpViews } from './layout/views';
 import { setUpWindowButtons } from './layout/window';
 import { nameControls } from './settings/accessible-names';
@@ -31,7 +30,6 @@ export function setUpShell(): void {
 
     setUpSettingsFrame,
     setUpLanguageRow,
-    setUpScale,
     setUpSliderTicks,
     setUpSlowPhone,
 

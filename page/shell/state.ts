@@ -3,8 +3,8 @@
  * under their own keys. Lists are replaced now and then: never keep a reference to one.
  */
 
+import type { SettingName, Value } from '../../shared/storage/settings';
 import type { Track } from '../../shared/track';
-import { isRecord, readWhole, safeJson } from './base';
 import type {
   ArtistData,
   AudioSettings,
@@ -13,19 +13,38 @@ import type {
   PaletteRow,
   Playlist,
   QueuedTrack,
-  RepeatMode,
-  SearchSource,
   SleepTimer,
   SoundPreset,
-  ThemeMode,
   ViewName,
   VisualEffects,
 } from './records';
+import { follow, get, usual } from './storage/settings';
 import { LIST_KEYS, readPlaylists, readSongs } from './storage/stored-songs';
 
-export interface State extends SoundState {
+/** Settings that the record repeats, for whoever reads it: they change with the stored ones. */
+const REPEATED = [
+  'platform',
+  'volume',
+  'isMuted',
+  'isShuffle',
+  'repeatMode',
+  'trEnabled',
+  'trLang',
+  'trAuto',
+  'uiScale',
+  'themeMode',
+  'themeAccent',
+  'themeIntensity',
+  'themeBrightness',
+  'paletteStyle',
+  'meshBrightness',
+  'appFont',
+] as const satisfies SettingName[];
+
+type Repeated = { [Name in (typeof REPEATED)[number]]: Value<Name> };
+
+export interface State extends SoundState, Repeated {
   // Navigation and search
-  platform: SearchSource;
   /** Written by `switchView` alone. */
   currentView: ViewName;
   /** Where Back leads from an album or artist page. */
@@ -53,12 +72,8 @@ export interface State extends SoundState {
   currentTrackIndexInContext: number;
   isPlaying: boolean;
   pausedByUser: boolean;
-  isMuted: boolean;
-  volume: number;
-  repeatMode: RepeatMode;
   /** Always `repeatMode === 'one'`. */
   isRepeat: boolean;
-  isShuffle: boolean;
   myWaveActive: boolean;
   /** True only while the queue moves on because a song ended by itself. */
   _isNaturalEnding: boolean;
@@ -86,24 +101,12 @@ export interface State extends SoundState {
   lastActiveLyricIdx: number;
   /** The next highlight marks all lines anew, and jumps to the sung one. */
   forceSnapLyrics: boolean;
-  trEnabled: boolean;
-  trLang: string;
-  trAuto: boolean;
   trActive: boolean;
   currentTranslations: (string | null)[] | null;
   isTvKaraokeOpen: boolean;
   screenLock: WakeLockSentinel | null;
 
   // Look
-  /** Percent. */
-  uiScale: number;
-  themeMode: ThemeMode;
-  themeAccent: string;
-  themeIntensity: number;
-  themeBrightness: number;
-  paletteStyle: string;
-  meshBrightness: number;
-  appFont: string;
   vfx: VisualEffects;
 
   // Sound dialogs
@@ -154,25 +157,14 @@ export function neutralSound(): SoundState {
   };
 }
 
-/** The look as it is stored, for the start and for every later reload. */
-export function readLook() {
-  return {
-    themeMode: readText('plovik_theme_mode', 'dark') as ThemeMode,
-    themeAccent: readText('plovik_theme_accent', '#8B5CF6'),
-    themeIntensity: readWhole('plovik_theme_intensity', 100),
-    themeBrightness: readWhole('plovik_theme_brightness', 50),
-    paletteStyle: readText('plovik_palette_style', 'classic'),
-    meshBrightness: readWhole('plovik_mesh_brightness', 100),
-  };
-}
-
-export function readFont(): string {
-  return readText('plovik_font', 'google');
-}
-
 /** Fills the record from the page's storage. Called once, by the page's start. */
 export function createState(sound: SoundState = neutralSound()): State {
-  return Object.assign(state, freshState(), sound);
+  Object.assign(state, freshState(), sound);
+  for (const name of REPEATED) follow(name, (value) => Object.assign(state, { [name]: value }));
+  follow('repeatMode', (mode) => {
+    state.isRepeat = mode === 'one';
+  });
+  return state;
 }
 
 export const state: State = { ...blankState(), ...neutralSound() };
@@ -180,22 +172,8 @@ export const state: State = { ...blankState(), ...neutralSound() };
 type OwnState = Omit<State, keyof SoundState>;
 
 function freshState(): OwnState {
-  const repeat = localStorage.getItem('plovik_repeat');
-  const repeatMode: RepeatMode = repeat === '1' ? 'one' : repeat === 'all' ? 'all' : 'off';
   return {
     ...blankState(),
-    ...readLook(),
-    platform: readText('plovik_platform', 'youtube') as SearchSource,
-    isMuted: isStored('plovik_muted', '1'),
-    volume: readVolume(),
-    repeatMode,
-    isRepeat: repeatMode === 'one',
-    isShuffle: isStored('plovik_shuffle', '1'),
-    trEnabled: isStored('plovik_tr_enabled', 'true'),
-    trLang: readText('plovik_tr_lang', 'en'),
-    trAuto: isStored('plovik_tr_auto', 'true'),
-    uiScale: readScale(),
-    appFont: readFont(),
     vfx: readEffects(),
     favorites: readSongs(LIST_KEYS.favorites),
     history: readSongs(LIST_KEYS.history),
@@ -205,7 +183,7 @@ function freshState(): OwnState {
 
 function blankState(): OwnState {
   return {
-    platform: 'youtube',
+    ...(Object.fromEntries(REPEATED.map((name) => [name, usual(name)])) as Repeated),
     currentView: 'discover',
     previousView: 'discover',
     currentPlaylistId: null,
@@ -227,11 +205,7 @@ function blankState(): OwnState {
     currentTrackIndexInContext: -1,
     isPlaying: false,
     pausedByUser: false,
-    isMuted: false,
-    volume: 0.85,
-    repeatMode: 'off',
     isRepeat: false,
-    isShuffle: false,
     myWaveActive: false,
     _isNaturalEnding: false,
     _skipRecordedFor: null,
@@ -251,22 +225,11 @@ function blankState(): OwnState {
     isCustomLyrics: false,
     lastActiveLyricIdx: -1,
     forceSnapLyrics: false,
-    trEnabled: false,
-    trLang: 'en',
-    trAuto: false,
     trActive: false,
     currentTranslations: null,
     isTvKaraokeOpen: false,
     screenLock: null,
 
-    uiScale: 100,
-    themeMode: 'dark',
-    themeAccent: '#8B5CF6',
-    themeIntensity: 100,
-    themeBrightness: 50,
-    paletteStyle: 'classic',
-    meshBrightness: 100,
-    appFont: 'google',
     vfx: defaultEffects(),
 
     presetToRenameId: null,
@@ -299,27 +262,8 @@ function defaultEffects(): VisualEffects {
 /** Only the glow and the spinning record survive a restart; the others start off. */
 function readEffects(): VisualEffects {
   const effects = defaultEffects();
-  const stored = safeJson('varnoli_vfx', null);
-  if (!isRecord(stored)) return effects;
+  const stored = get('effects');
   if (typeof stored.ambientGlow === 'boolean') effects.ambientGlow = stored.ambientGlow;
   if (typeof stored.vinylSpin === 'boolean') effects.vinylSpin = stored.vinylSpin;
   return effects;
-}
-
-export function readScale(): number {
-  const percent = Number.parseFloat(localStorage.getItem('varnoli_ui_scale') ?? '');
-  return Number.isFinite(percent) ? percent : 100;
-}
-
-function readVolume(): number {
-  const volume = Number.parseFloat(localStorage.getItem('plovik_volume') ?? '');
-  return Number.isFinite(volume) ? Math.min(1, Math.max(0, volume)) : 0.85;
-}
-
-function readText(key: string, fallback: string): string {
-  return localStorage.getItem(key) ?? fallback;
-}
-
-function isStored(key: string, text: string): boolean {
-  return localStorage.getItem(key) === text;
 }

@@ -1,8 +1,9 @@
 /** Lists on their way to the account or to a linked device. Any part of a snapshot is a snapshot too. */
 
 import { isRecord } from '../outside-values';
+import { CATEGORIES, type Category } from '../storage/documents';
 import { hashOf, type Item, isPresent, type List, type Lists, type Work } from './items';
-import { CATEGORIES, type Category, rulesOf } from './stores';
+import { rulesOf } from './stores';
 
 type Sent =
   | [key: string, removedAt: number]

@@ -1,6 +1,8 @@
-/** What travels, and nothing else does: the stored keys, and how each is taken apart into lists and put together. */
+/** How each stored key that travels is taken apart into lists, and put together. */
 
 import { isRecord } from '../outside-values';
+import { type Category, DOCUMENTS, type TravellingDocument } from '../storage/documents';
+import { SETTINGS } from '../storage/settings';
 import {
   ART,
   ARTIST,
@@ -16,11 +18,7 @@ import {
   SONG,
   TITLED,
 } from './entries';
-import { HISTORY_LIST } from './items';
 import { joinPlaylists, PLAYLIST_PART, PLAYLISTS, splitPlaylists } from './playlists';
-
-export const CATEGORIES = ['library', 'settings', 'history'] as const;
-export type Category = (typeof CATEGORIES)[number];
 
 export interface Store {
   /** The storage key, and the name of its list. Further lists of it are named "key/…". */
@@ -40,48 +38,33 @@ export type DeviceList = keyof typeof DEVICE_LISTS;
 
 const MAX_HISTORY = 100;
 
-const PLAIN_SETTINGS = [
-  'plovik_theme_mode',
-  'plovik_theme_accent',
-  'plovik_theme_intensity',
-  'plovik_theme_brightness',
-  'plovik_palette_style',
-  'plovik_mesh_brightness',
-  'plovik_mesh_cfg',
-  'plovik_font',
-  'plovik_corner_radius',
-  'plovik_glass_blur',
-  'plovik_ui_alpha',
-  'plovik_text_alpha',
-  'plovik_cover_bg_brightness',
-  'plovik_wavy_progress',
-  'plovik_progress_knob',
-  'plovik_progress_bg',
-  'plovik_highlight_buttons',
-  'plovik_icon_pack',
-  'plovik_adv_intensity_bg',
-  'plovik_crossfade',
-  'plovik_lyrics_ease',
-  'plovik_lyrics_speed',
-];
+type Shape = Pick<Store, 'kind' | 'split' | 'join'>;
 
-export const STORES: readonly Store[] = [
-  listStore('varnoli_favorites', 'library', SONG),
-  { key: PLAYLISTS, category: 'library', kind: PLAYLIST, split: splitPlaylists, join: joinPlaylists },
-  listStore('plovik_saved_albums', 'library', TITLED),
-  listStore('plovik_followed_artists', 'library', ARTIST),
-  listStore('plovik_blocked_tracks', 'settings', TITLED),
-  blockedArtists('plovik_blocked_artists'),
-  trims('plovik_track_trims'),
-  trackArt('plovik_track_art'),
-  ...PLAIN_SETTINGS.map(plainSetting),
-  {
-    ...listStore(HISTORY_LIST, 'history', HEARD_SONG),
+const SHAPES: Record<TravellingDocument, (key: string) => Shape> = {
+  varnoli_favorites: listOf(SONG),
+  varnoli_playlists: () => ({ kind: PLAYLIST, split: splitPlaylists, join: joinPlaylists }),
+  plovik_saved_albums: listOf(TITLED),
+  plovik_followed_artists: listOf(ARTIST),
+  plovik_blocked_tracks: listOf(TITLED),
+  plovik_blocked_artists: blockedArtists,
+  plovik_track_trims: trims,
+  plovik_track_art: trackArt,
+  varnoli_history: (key) => ({
+    ...listOf(HEARD_SONG)(key),
     join: (parts) =>
-      (parts.get(HISTORY_LIST) ?? [])
+      (parts.get(key) ?? [])
         .toSorted((a, b) => (Number(b.playedAt) || 0) - (Number(a.playedAt) || 0))
         .slice(0, MAX_HISTORY),
-  },
+  }),
+};
+
+export const STORES: readonly Store[] = [
+  ...Object.entries(SHAPES).map(([key, shape]) => ({
+    key,
+    category: DOCUMENTS[key as TravellingDocument].travels,
+    ...shape(key),
+  })),
+  ...Object.values(SETTINGS).flatMap(({ key, travels }) => (travels ? plainSetting(key) : [])),
 ];
 
 export function storeOf(list: string): Store | undefined {
@@ -101,14 +84,12 @@ export function outlivesItsStore(list: string): boolean {
   return PLAYLIST_PART.exec(list)?.[1] === 'about';
 }
 
-function listStore(key: string, category: Category, kind: EntryKind): Store {
-  return {
-    key,
-    category,
+function listOf(kind: EntryKind): (key: string) => Shape {
+  return (key) => ({
     kind,
     split: (stored) => partsOf(key, listIn(stored)?.filter(isRecord)),
     join: (parts) => parts.get(key) ?? [],
-  };
+  });
 }
 
 function plainSetting(key: string): Store {
@@ -125,9 +106,9 @@ function plainSetting(key: string): Store {
   };
 }
 
-function blockedArtists(key: string): Store {
+function blockedArtists(key: string): Shape {
   return {
-    ...listStore(key, 'settings', ARTIST),
+    kind: ARTIST,
     split: (stored) =>
       partsOf(
         key,
@@ -137,10 +118,8 @@ function blockedArtists(key: string): Store {
   };
 }
 
-function trims(key: string): Store {
+function trims(key: string): Shape {
   return {
-    key,
-    category: 'settings',
     kind: FIELD,
     split: (stored) =>
       partsOf(
@@ -152,15 +131,13 @@ function trims(key: string): Store {
 }
 
 /** Cover, banner and the banner's effects are items of their own: one of them may be a file that stays at home. */
-function trackArt(key: string): Store {
+function trackArt(key: string): Shape {
   const fieldsOf = ([song, art]: [string, Entry]) =>
     Object.entries(art).map(([field, value]) => ({
       ...(isRecord(value) ? value : { image: value }),
       key: `${field} ${song}`,
     }));
   return {
-    key,
-    category: 'settings',
     kind: ART,
     split: (stored) => partsOf(key, recordsIn(stored)?.flatMap(fieldsOf)),
     join: (parts) => {

@@ -4,6 +4,7 @@ import { SelvoPerf } from '../../page/shell/device/perf';
 import { byId } from '../../page/shell/elements';
 import { on } from '../../page/shell/events';
 import { settingRow } from '../../page/shell/settings/rows';
+import { reset } from '../../page/shell/storage/settings';
 import { radioGroup } from './radio-group';
 
 const TIERS = { eco: 'Économe', balanced: 'Équilibré', max: 'Maximum' };
@@ -32,8 +33,7 @@ export function showDeviceProfile(): void {
 
 function choose(tier: string): void {
   // Chosen by hand, these two would win over the profile.
-  localStorage.removeItem('plovik_fps_cap');
-  localStorage.removeItem('plovik_perf_mode');
+  reset('frameRate', 'performance');
   SelvoPerf.set(tier);
 }
 

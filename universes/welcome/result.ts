@@ -1,18 +1,21 @@
-/** What the listener chose on the first-run page, applied through the page's own controls. */
+/** What the listener chose on the first-run page. */
 
 import { openImport } from '../../page/imports/lists/set-up';
 import { setCustomBackground } from '../../page/look/settings/background-settings';
-import { byId, el } from '../../page/shell/elements';
+import { accentOfHue } from '../../page/look/settings/colour-settings';
+import { byId } from '../../page/shell/elements';
+import { vipLook } from '../../page/shell/rights';
+import { get, set, setAll } from '../../page/shell/storage/settings';
 import { showToast } from '../../page/shell/toasts';
 import { Tm } from '../../page/shell/words';
 import type { WelcomeDetail } from '../../shared/bridge/channels';
 
-/** The page's switches and the keys under which the first-run page names them. */
+/** By the keys under which the first-run page names them. */
 const SWITCHES = {
-  plovik_show_local: 'btn-show-local',
-  plovik_no_hand_cursor: 'btn-no-hand-cursor',
-  plovik_perf_mode: 'btn-perf-mode',
-};
+  plovik_show_local: 'showLocal',
+  plovik_no_hand_cursor: 'noHandCursor',
+  plovik_perf_mode: 'performance',
+} as const;
 
 let arrived: WelcomeDetail | null = null;
 let controlsWired = false;
@@ -36,10 +39,9 @@ function applyArrived(): void {
   arrived = null;
   if (!detail) return;
   if (detail.theme) applyLook(detail.theme);
-  for (const [key, id] of Object.entries(SWITCHES)) {
+  for (const [key, name] of Object.entries(SWITCHES)) {
     const wanted = detail.toggles?.[key];
-    const button = byId(id);
-    if (button && wanted !== undefined && button.classList.contains('active') !== wanted) button.click();
+    if (wanted !== undefined && wanted !== get(name)) set(name, wanted);
   }
   if (detail.toggles?.plovik_custom_bg_enabled && detail.background) {
     setCustomBackground(detail.background);
@@ -49,18 +51,11 @@ function applyArrived(): void {
 }
 
 function applyLook({ h, b }: NonNullable<WelcomeDetail['theme']>): void {
-  const mode = b < 50 ? 'dark' : 'light';
-  el.themeModeBtns.find((button) => button.dataset.themeMode === mode)?.click();
-  moveSlider(el.sliderHue, h);
-  moveSlider(el.sliderBrightness, b);
-}
-
-/** Sliders apply while they move and save when they are let go. */
-function moveSlider(slider: HTMLInputElement | null, value: number): void {
-  if (!slider || !Number.isFinite(value)) return;
-  slider.value = String(value);
-  slider.dispatchEvent(new Event('input', { bubbles: true }));
-  slider.dispatchEvent(new Event('change', { bubbles: true }));
+  setAll({
+    themeMode: b < 50 ? 'dark' : 'light',
+    themeBrightness: b,
+    ...(vipLook() && { themeAccent: accentOfHue(h) }),
+  });
 }
 
 async function importPlaylist(url: string): Promise<void> {

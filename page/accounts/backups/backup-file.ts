@@ -5,7 +5,7 @@
 
 import { cleanStoredPlaylists, cleanStoredTracks, LIMITS } from '../../../shared/library/outside-songs';
 import { cleanText, isRecord } from '../../../shared/outside-values';
-import { PlovikProfiles } from '../../shell/storage/profiles';
+import { keepingOf } from '../../../shared/storage/keeping';
 import { LIST_KEYS } from '../../shell/storage/stored-songs';
 import { isAccountFile, readAccountFile } from './account-file';
 import { Unreadable } from './unreadable';
@@ -25,23 +25,6 @@ const MAX_HISTORY = 5000;
 const MAX_NAME = 24;
 const OUR_KEY = /^(?:plovik|varnoli)_[\w.:-]{1,80}$/;
 
-const NEVER = [
-  /^plovik_sync_/,
-  /^plovik_p:/,
-  /^plovik_secret_/,
-  /^plovik_profiles?(?:_|$)/,
-  /^plovik_debug_log$/,
-  /^plovik_custom_css/,
-  /^plovik_bg_(?:url|vpath)$/,
-  /^plovik_banner_media$/,
-  // Vond's files hold the Last.fm login in the clear.
-  /^plovik_lastfm_(?!enabled$)/,
-  // Files of this computer. A backup that could add to the list of picked ones could have any file shown.
-  /^plovik_(?:picked_files|welcome_bg)$/,
-  // Notes about a stored list; the list goes with its moves made.
-  /_moves$/,
-];
-
 /** Values that are cleaned on the way in, each to null where it is of no use. Any other goes back as it was. */
 const STRUCTURED: Record<string, (value: unknown) => object | null> = {
   [LIST_KEYS.playlists]: cleanStoredPlaylists,
@@ -56,7 +39,8 @@ const STRUCTURED: Record<string, (value: unknown) => object | null> = {
 
 /** What isn't allowed is not saved, and a restore leaves it as it is. */
 export function backupKeyAllowed(key: string): boolean {
-  return OUR_KEY.test(key) && !NEVER.some((pattern) => pattern.test(key)) && !PlovikProfiles.isDevice(key);
+  const { ofComputer, staysHere } = keepingOf(key);
+  return OUR_KEY.test(key) && !ofComputer && !staysHere;
 }
 
 export function makeBackup(

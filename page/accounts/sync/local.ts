@@ -1,9 +1,10 @@
 /** This device's side of the sync, for whoever carries snapshots: the account, and the linked devices. */
 
 import { LISTENS_KEY } from '../../../shared/listens/listen-db';
+import { CATEGORIES, type Category } from '../../../shared/storage/documents';
 import type { Lists } from '../../../shared/sync/items';
 import { readSnapshot, type Snapshot, snapshotOf } from '../../../shared/sync/snapshot';
-import { CATEGORIES, type Category, STORES } from '../../../shared/sync/stores';
+import { STORES } from '../../../shared/sync/stores';
 import { isRecord } from '../../shell/base';
 import { signedInAccount } from '../account/client';
 import { linkedDevices } from '../link/group';

@@ -1,6 +1,6 @@
 /** In the account's category: what travels, and how the exchange with the account stands. */
 
-import type { Category } from '../../../shared/sync/stores';
+import type { Category } from '../../../shared/storage/documents';
 import { emit, on } from '../../shell/events';
 import { pillButton, settingGroup, settingRow } from '../../shell/settings/rows';
 import { make } from '../../shell/widgets/make';

@@ -1,6 +1,6 @@
 /** Whether the sync runs, and for what. This much is known without loading it. */
 
-import type { Category } from '../../../shared/sync/stores';
+import type { Category } from '../../../shared/storage/documents';
 import { safeArray } from '../../shell/base';
 import { signedInAccount } from '../account/client';
 import { isLinked } from '../link/group';

@@ -1,8 +1,8 @@
 /** The home has two layouts: rows of sleeves, or one large carousel. */
 
-import { markChosen } from '../../look/settings/choice';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { markChosen } from '../../shell/widgets/choice';
 import { isShowingResults } from '../search/search';
 
 const LAYOUT_KEY = 'plovik_home_layout';

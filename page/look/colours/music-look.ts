@@ -1,7 +1,20 @@
 /** The music page's colour settings, as every other universe reads them. */
 
+import type { Setting } from '../../../shared/storage/kinds';
+import { SETTINGS, type Value } from '../../../shared/storage/settings';
 import { clamp } from './colour';
-import { type Mode, STYLES } from './palette';
+import type { Mode } from './palette';
+
+/** The settings that make the look. */
+export const LOOK_SETTINGS = [
+  'themeMode',
+  'themeAccent',
+  'themeIntensity',
+  'themeBrightness',
+  'paletteStyle',
+  'tintedBackground',
+] as const;
+type LookSetting = (typeof LOOK_SETTINGS)[number];
 
 export interface MusicLook {
   mode: Mode;
@@ -14,15 +27,6 @@ export interface MusicLook {
   intensityBg: boolean;
 }
 
-export const MUSIC_KEYS = {
-  mode: 'plovik_theme_mode',
-  accent: 'plovik_theme_accent',
-  intensity: 'plovik_theme_intensity',
-  brightness: 'plovik_theme_brightness',
-  style: 'plovik_palette_style',
-  intensityBg: 'plovik_adv_intensity_bg',
-} as const;
-
 /** What the page painted last. In automatic mode only this tells the colours. */
 export const PAINTED_LOOK_KEY = 'selvo_music_look_now';
 
@@ -30,6 +34,7 @@ export const DEFAULT_ACCENT = '#8b5cf6';
 
 const ACCENT = /^#[\da-f]{6}$/i;
 
+/** `get` gives what is stored under a key, and may fail. */
 export function musicLook(get: (key: string) => string | null | undefined): MusicLook {
   const read = (key: string) => {
     try {
@@ -38,19 +43,22 @@ export function musicLook(get: (key: string) => string | null | undefined): Musi
       return '';
     }
   };
-  const storedMode = read(MUSIC_KEYS.mode);
+  const chosen = <Name extends LookSetting>(name: Name): Value<Name> | undefined => {
+    const setting: Setting<Value<Name>> = SETTINGS[name];
+    return setting.read(read(setting.key));
+  };
+  const storedMode = chosen('themeMode');
   const painted = storedMode === 'auto' ? readPainted(read(PAINTED_LOOK_KEY)) : {};
-  const accent = painted.accent ?? read(MUSIC_KEYS.accent);
+  const accent = painted.accent ?? chosen('themeAccent') ?? '';
   const accentChosen = ACCENT.test(accent);
-  const style = read(MUSIC_KEYS.style);
   return {
     mode: painted.mode ?? (storedMode === 'light' ? 'light' : 'dark'),
     accent: accentChosen ? accent.toLowerCase() : DEFAULT_ACCENT,
     accentChosen,
-    intensity: painted.intensity ?? percent(read(MUSIC_KEYS.intensity), 100),
-    brightness: painted.brightness ?? percent(read(MUSIC_KEYS.brightness), 50),
-    style: Object.hasOwn(STYLES, style) ? style : 'classic',
-    intensityBg: read(MUSIC_KEYS.intensityBg) === 'true',
+    intensity: painted.intensity ?? chosen('themeIntensity') ?? 100,
+    brightness: painted.brightness ?? chosen('themeBrightness') ?? 50,
+    style: chosen('paletteStyle') ?? 'classic',
+    intensityBg: chosen('tintedBackground') ?? false,
   };
 }
 
@@ -69,9 +77,4 @@ function readPainted(text: string): Partial<MusicLook> {
     ...(typeof intensity === 'number' && { intensity: clamp(Math.round(intensity), 0, 100) }),
     ...(typeof brightness === 'number' && { brightness: clamp(Math.round(brightness), 0, 100) }),
   };
-}
-
-function percent(text: string, fallback: number): number {
-  const value = Number.parseInt(text, 10);
-  return Number.isNaN(value) ? fallback : clamp(value, 0, 100);
 }

@@ -3,8 +3,8 @@
 import { isVideo } from '../../shell/covers/own-media';
 import { byId } from '../../shell/elements';
 import { showToast } from '../../shell/toasts';
+import { markChosen } from '../../shell/widgets/choice';
 import { Tm } from '../../shell/words';
-import { markChosen } from '../settings/choice';
 
 /** Holds the id of a choice, or the address of a picture of the listener's own. */
 const KEY = 'plovik_app_icon';

@@ -1,8 +1,8 @@
 /** Where the player bar's spectrum stands, and how strongly it shows behind the bar. */
 
 import { byId } from '../../shell/elements';
+import { markChosen } from '../../shell/widgets/choice';
 import { clamp } from '../colours/colour';
-import { markChosen } from './choice';
 
 const PLACE_KEY = 'plovik_bar_viz_pos';
 const OPACITY_KEY = 'plovik_bar_viz_opacity';

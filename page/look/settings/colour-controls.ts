@@ -2,9 +2,9 @@
 
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { markChosen } from '../../shell/widgets/choice';
 import { hexToHsl } from '../colours/colour';
 import { DEFAULT_ACCENT } from '../colours/music-look';
-import { markChosen } from './choice';
 
 interface ShownLook {
   accent: string;

@@ -1,13 +1,12 @@
 /** Settings, Theme, Colors: mode, accent, intensity, brightness and palette style. */
 
-import { getAdv, setAdv } from '../../shell/base';
-import { byId, el } from '../../shell/elements';
-import type { ThemeMode } from '../../shell/records';
+import { el } from '../../shell/elements';
 import { vipLook, vipLookBlocked } from '../../shell/rights';
+import { askBefore } from '../../shell/settings/controls';
 import { state } from '../../shell/state';
-import { whenReloaded } from '../../shell/storage/reload';
+import { set, setAll } from '../../shell/storage/settings';
 import { clamp, hexToHsl, hslToHex } from '../colours/colour';
-import { DEFAULT_ACCENT, MUSIC_KEYS } from '../colours/music-look';
+import { DEFAULT_ACCENT } from '../colours/music-look';
 import {
   applyTheme,
   currentEffectiveMode,
@@ -17,14 +16,13 @@ import {
   updateThemeFromState,
 } from '../theme';
 import { showHue, showPercent } from './colour-controls';
-import { wireSettingDropdown } from './setting-dropdown';
 
 let previewFrame = 0;
 
 export function setUpColourSettings(): void {
-  for (const button of el.themeModeBtns) {
-    button.addEventListener('click', () => chooseMode((button.dataset.themeMode ?? 'dark') as ThemeMode));
-  }
+  askBefore('themeMode', (mode) => mode !== 'auto' || !vipLookBlocked());
+  askBefore('paletteStyle', (style) => style === 'classic' || !vipLookBlocked());
+  askBefore('tintedBackground', (isOn) => !isOn || !vipLookBlocked());
   for (const swatch of el.themeSwatches) {
     swatch.addEventListener('click', () => {
       if (!vipLookBlocked()) chooseAccent(swatch.dataset.accent ?? '');
@@ -32,38 +30,14 @@ export function setUpColourSettings(): void {
   }
   setUpOwnColour();
   setUpHue();
-  setUpSlider('Intensity', MUSIC_KEYS.intensity);
-  setUpSlider('Brightness', MUSIC_KEYS.brightness);
-  setUpIntensityBg();
-  wireSettingDropdown({
-    name: 'palette-style',
-    key: MUSIC_KEYS.style,
-    fallback: 'classic',
-    mayPick: (style) => style === 'classic' || !vipLookBlocked(),
-    onPick(style) {
-      state.paletteStyle = style;
-      updateThemeFromState();
-    },
-  });
-}
-
-function chooseMode(mode: ThemeMode): void {
-  if (mode === 'auto' && vipLookBlocked()) return;
-  storeMode(mode);
-  updateThemeFromState();
-}
-
-function storeMode(mode: ThemeMode): void {
-  state.themeMode = mode;
-  localStorage.setItem(MUSIC_KEYS.mode, mode);
+  setUpSlider('Intensity');
+  setUpSlider('Brightness');
 }
 
 /** A colour of one's own ends the following of covers; the page stays as light or dark as it is. */
 function chooseAccent(accent: string): void {
-  state.themeAccent = accent;
-  localStorage.setItem(MUSIC_KEYS.accent, accent);
-  if (state.themeMode === 'auto') storeMode(currentEffectiveMode());
-  updateThemeFromState();
+  const { themeMode } = state;
+  setAll({ themeAccent: accent, themeMode: themeMode === 'auto' ? currentEffectiveMode() : themeMode });
 }
 
 /** Some colour wells report every move, others only the colour chosen in the end. */
@@ -85,11 +59,9 @@ function setUpHue(): void {
     showHue(hue);
     if (state.themeMode !== 'auto') livePreview({ accent: accentOfHue(hue) });
   });
-  slider?.addEventListener('change', ({ isTrusted }) => {
+  slider?.addEventListener('change', () => {
     cancelAnimationFrame(previewFrame);
-    // The answers of the first-run page move it too: nobody asks for a right there.
-    const isBlocked = isTrusted ? vipLookBlocked() : !vipLook();
-    if (isBlocked) updateThemeFromState();
+    if (vipLookBlocked()) updateThemeFromState();
     else chooseAccent(accentOfHue(Number(slider.value)));
   });
 }
@@ -101,7 +73,7 @@ export function accentOfHue(hue: number, current = state.themeAccent): string {
 }
 
 /** Stored only when let go. */
-function setUpSlider(name: 'Intensity' | 'Brightness', key: string): void {
+function setUpSlider(name: 'Intensity' | 'Brightness'): void {
   const slider = el[`slider${name}`];
   const field = name === 'Intensity' ? 'intensity' : 'brightness';
   slider?.addEventListener('input', () => {
@@ -112,9 +84,7 @@ function setUpSlider(name: 'Intensity' | 'Brightness', key: string): void {
   slider?.addEventListener('change', () => {
     cancelAnimationFrame(previewFrame);
     if (followsCover()) return;
-    state[`theme${name}`] = Number(slider.value);
-    localStorage.setItem(key, slider.value);
-    updateThemeFromState();
+    set(`theme${name}`, Number(slider.value));
   });
 }
 
@@ -122,18 +92,4 @@ function setUpSlider(name: 'Intensity' | 'Brightness', key: string): void {
 function livePreview(change: Partial<Look>): void {
   cancelAnimationFrame(previewFrame);
   previewFrame = requestAnimationFrame(() => applyTheme({ ...storedLook(), ...change }));
-}
-
-function setUpIntensityBg(): void {
-  const button = byId('btn-intensity-bg');
-  const show = () => button?.classList.toggle('active', getAdv('intensity_bg', false));
-  show();
-  whenReloaded([MUSIC_KEYS.intensityBg], show);
-  button?.addEventListener('click', () => {
-    const isOn = !button.classList.contains('active');
-    if (isOn && vipLookBlocked()) return;
-    setAdv('intensity_bg', isOn);
-    show();
-    updateThemeFromState();
-  });
 }

@@ -4,6 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Tier } from '../../../shared/machine';
 import { SelvoPerf } from '../../shell/device/perf';
 import { findElements } from '../../shell/elements';
+import { setUpSettingControls } from '../../shell/settings/controls';
+import { followTier } from '../../shell/storage/settings';
 import { setUpPerformanceMode } from './performance-mode';
 
 // It would draw the player, which isn't there.
@@ -19,20 +21,23 @@ beforeEach(() => {
   localStorage.clear();
   Object.assign(navigator, { getBattery: async () => battery });
   document.body.innerHTML = `
-    <button id="btn-perf-mode"></button>
-    <div id="setting-battery-saver"><button id="btn-battery-saver"></button></div>
-    ${[0, 60, 30].map((fps) => `<button class="fps-btn" data-fps="${fps}"></button>`).join('')}`;
+    <button id="btn-perf-mode" data-setting="performance"></button>
+    <div class="segmented" data-setting="frameRate">
+      ${[0, 60, 30].map((fps) => `<button data-value="${fps}"></button>`).join('')}
+    </div>`;
   findElements();
 });
 
 async function open(tier: Tier) {
-  SelvoPerf.tier = tier;
+  followTier(tier);
+  setUpSettingControls();
   setUpPerformanceMode();
-  await vi.waitFor(() => expect(document.querySelector('#btn-battery-saver.active')).not.toBeNull());
+  // The battery is asked for.
+  await Promise.resolve();
   return document.querySelector<HTMLElement>('#btn-perf-mode');
 }
 const isOn = () => document.body.classList.contains('perf');
-const frameRate = () => document.querySelector<HTMLElement>('.fps-btn.active')?.dataset.fps;
+const frameRate = () => document.querySelector<HTMLElement>('[data-value].active')?.dataset.value;
 
 test('a slow computer starts in performance mode until the listener turns it off', async () => {
   const button = await open('eco');

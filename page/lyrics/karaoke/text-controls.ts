@@ -1,10 +1,10 @@
 /** The panel's controls for the lyrics' look. */
 
-import { markChosen } from '../../look/settings/choice';
 import { byId, el } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
+import { markChosen } from '../../shell/widgets/choice';
 import { markOption } from '../../shell/widgets/dropdown';
 import { T } from '../../shell/words';
 import { showSlider } from '../show-slider';

@@ -2,6 +2,7 @@
 
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { set } from '../../shell/storage/settings';
 import { applyAudioSettings } from '../sound/engine';
 import { controls } from './controls';
 
@@ -43,8 +44,8 @@ function syncVolumeControls(): void {
 }
 
 function persistVolumeState(): void {
-  localStorage.setItem('plovik_volume', String(state.volume));
-  localStorage.setItem('plovik_muted', state.isMuted ? '1' : '0');
+  set('volume', state.volume);
+  set('isMuted', state.isMuted);
 }
 
 export function setUpVolume(): void {

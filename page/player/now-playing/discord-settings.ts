@@ -10,10 +10,7 @@ import {
   pad2,
   SONG_BUTTON,
 } from '../../../shared/discord';
-import { isRecord, safeJson } from '../../shell/base';
-
-const SWITCH_KEY = 'plovik_discord_presence';
-const KEY = 'selvo_discord';
+import { get, set } from '../../shell/storage/settings';
 
 export const DEFAULTS = {
   type: 2,
@@ -58,17 +55,16 @@ const PLATFORM = new Map([
 ]);
 
 export const SelvoDiscord = {
-  isOn: (): boolean => localStorage.getItem(SWITCH_KEY) === 'true',
-  turn: (on: boolean): void => localStorage.setItem(SWITCH_KEY, String(on)),
+  isOn: (): boolean => get('discord'),
+  turn: (on: boolean): boolean => set('discord', on),
   read,
-  write: (settings: DiscordSettings): void => localStorage.setItem(KEY, JSON.stringify(settings)),
+  write: (settings: DiscordSettings): boolean => set('discordWords', settings),
   build,
   filmConfig,
 };
 
 function read(): DiscordSettings {
-  const stored = safeJson(KEY, null);
-  return { ...DEFAULTS, ...(isRecord(stored) && stored) };
+  return { ...DEFAULTS, ...get('discordWords') };
 }
 
 /** Null where the listener hides a pause. */

@@ -3,6 +3,7 @@
 import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
+import { follow } from '../../shell/storage/settings';
 import { playNext, playPrev } from '../queue/queue-moves';
 import { seekTo } from '../stream/place';
 import { pauseSmooth, togglePlayPause } from '../transport';
@@ -22,8 +23,6 @@ const MEDIA_GROUP: Record<MediaCommand, string> = {
   prev: 'prev',
   stop: 'stop',
 };
-
-const KEYS_SWITCH = 'plovik_win_global_media_keys';
 
 const mediaActions: [MediaSessionAction, MediaSessionActionHandler | null][] = [
   ['play', () => handleMediaCommand('play')],
@@ -78,16 +77,6 @@ export function setUpMediaCommands(): void {
 /** On Windows the application can take the media keys for itself, away from the system's own controls. */
 function setUpKeyCapture(): void {
   const isWindows = window.hostAPI?.isWindows ?? /Windows/.test(navigator.userAgent);
-  const button = byId('btn-win-media-keys');
   byId('setting-win-media-keys')?.classList.toggle('hidden', !isWindows);
-  const show = (on: boolean) => {
-    button?.classList.toggle('active', on);
-    window.hostAPI?.setMediaKeys(on);
-  };
-  show(localStorage.getItem(KEYS_SWITCH) === 'true');
-  button?.addEventListener('click', () => {
-    const on = localStorage.getItem(KEYS_SWITCH) !== 'true';
-    localStorage.setItem(KEYS_SWITCH, String(on));
-    show(on);
-  });
+  follow('mediaKeys', (on) => window.hostAPI?.setMediaKeys(on));
 }

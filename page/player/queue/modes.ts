@@ -3,6 +3,7 @@
 import { emit, on } from '../../shell/events';
 import type { RepeatMode } from '../../shell/records';
 import { state } from '../../shell/state';
+import { set } from '../../shell/storage/settings';
 import { T } from '../../shell/words';
 import { controls } from '../controls/controls';
 
@@ -11,12 +12,10 @@ const REPEAT_TITLES: Record<RepeatMode, string> = {
   all: 'Repeat: playlist',
   one: 'Repeat: this song',
 };
-const STORED: Record<RepeatMode, string> = { off: '0', all: 'all', one: '1' };
 const AFTER: Record<RepeatMode, RepeatMode> = { off: 'all', all: 'one', one: 'off' };
 
 export function setShuffle(isOn: boolean): void {
-  state.isShuffle = isOn;
-  localStorage.setItem('plovik_shuffle', isOn ? '1' : '0');
+  set('isShuffle', isOn);
   for (const button of controls('shuffle')) {
     button.classList.toggle('active', isOn);
     button.setAttribute('aria-pressed', String(isOn));
@@ -25,10 +24,8 @@ export function setShuffle(isOn: boolean): void {
 }
 
 function setRepeatMode(wanted: string): void {
-  const mode = Object.hasOwn(STORED, wanted) ? (wanted as RepeatMode) : 'off';
-  state.repeatMode = mode;
-  state.isRepeat = mode === 'one';
-  localStorage.setItem('plovik_repeat', STORED[mode]);
+  const mode = Object.hasOwn(AFTER, wanted) ? (wanted as RepeatMode) : 'off';
+  set('repeatMode', mode);
   for (const button of controls('repeat')) {
     button.classList.toggle('active', mode !== 'off');
     button.classList.toggle('repeat-one', mode === 'one');

@@ -6,6 +6,7 @@
 import { crossfadePoint, crossfadeStep, endFadeSeconds, isActive } from '../../../shared/songs/trim';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { get } from '../../shell/storage/settings';
 import { followingTracks } from '../queue/queue';
 import { playNextNaturally, queueFinished } from '../queue/queue-moves';
 import { hasHls } from '../stream/stream';
@@ -44,13 +45,9 @@ export function isTailSounding(): boolean {
   return tail?.isPlaying ?? false;
 }
 
-function crossfadeSeconds(): number {
-  return Number.parseInt(localStorage.getItem('plovik_crossfade') ?? '', 10) || 0;
-}
-
 /** Every tick of the playing song. */
 export function stepCrossfade(position: number, duration: number): void {
-  const seconds = crossfadeSeconds();
+  const seconds = get('crossfade');
   const { paused, duration: length, playbackRate } = el.nativeAudio;
   const isOver = prepared !== null || crossfade.triggered;
   if (!(seconds > 0) || isOver || state.isRepeat || paused || !state.isPlaying) return;
@@ -157,7 +154,7 @@ export function crossfadeOnTrackChange(): void {
 export function crossfadeFadeIn(): void {
   if (crossfade.triggered || prepared) return;
   crossfade.fadeInPending = false;
-  const seconds = tail ? tail.secondsLeft : crossfadeSeconds() / 2;
+  const seconds = tail ? tail.secondsLeft : get('crossfade') / 2;
   audioEngine.song?.fadeIn(Math.max(SHORTEST_FADE_IN_S, seconds));
 }
 

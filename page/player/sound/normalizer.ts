@@ -1,10 +1,10 @@
 /** Plays songs at about the same loudness: measures what plays, and raises or lowers it. */
 
-import { byId, el } from '../../shell/elements';
+import { el } from '../../shell/elements';
+import { get, whenChanged } from '../../shell/storage/settings';
 import { audioEngine } from './engine';
 import { SILENCE_DB } from './graph/audio-engine';
 
-const KEY = 'plovik_audio_normalize';
 const STEP_MS = 100;
 const TARGET_DB = -17;
 const MOST_DB = 9;
@@ -15,10 +15,6 @@ const WEIGHT = 0.05;
 
 let levelAvgDb = SILENCE_DB;
 let timer = 0;
-
-function normalizeEnabled(): boolean {
-  return localStorage.getItem(KEY) === '1';
-}
 
 /** Each song is measured anew, also one that flows out of the one before. */
 export function resetLevelWatcher(): void {
@@ -48,19 +44,13 @@ export function correction(average: number): number {
 
 function watch(): void {
   clearInterval(timer);
-  if (normalizeEnabled()) timer = window.setInterval(step, STEP_MS);
+  if (get('evenLoudness')) timer = window.setInterval(step, STEP_MS);
 }
 
 export function setUpNormalizer(): void {
   el.nativeAudio.addEventListener('playing', watch);
-
-  const toggle = byId('toggle-normalize');
-  toggle?.classList.toggle('active', normalizeEnabled());
-  toggle?.addEventListener('click', () => {
-    const on = !normalizeEnabled();
-    localStorage.setItem(KEY, on ? '1' : '0');
-    toggle.classList.toggle('active', on);
+  whenChanged(['evenLoudness'], () => {
     watch();
-    if (!on) resetLevelWatcher();
+    if (!get('evenLoudness')) resetLevelWatcher();
   });
 }

@@ -6,6 +6,7 @@
 import { byId, el } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
+import { get, reset, set } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
 import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
 import { make } from '../../shell/widgets/make';
@@ -13,7 +14,6 @@ import { redraw } from '../../shell/widgets/redraw';
 import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { audioEngine } from './engine';
 
-const OUTPUT_DEVICE_KEY = 'plovik_audio_output_device';
 /** What the system uses by itself, under other names. */
 const NO_DEVICES = ['', 'default', 'communications'];
 
@@ -113,8 +113,8 @@ function nameIt(element: HTMLElement | null, { name, words }: Choice): void {
 
 function chooseDevice(id: string): void {
   outputDeviceId = id;
-  if (id) localStorage.setItem(OUTPUT_DEVICE_KEY, id);
-  else localStorage.removeItem(OUTPUT_DEVICE_KEY);
+  if (id) set('outputDevice', id);
+  else reset('outputDevice');
   void followDevices();
 }
 
@@ -123,6 +123,6 @@ export function setUpOutputDevice(): void {
   byId('setting-audio-output-row')?.classList.remove('hidden');
   close = setUpDropdown('audio-output');
   byId('audio-output-trigger')?.addEventListener('click', () => void followDevices());
-  outputDeviceId = localStorage.getItem(OUTPUT_DEVICE_KEY) ?? '';
+  outputDeviceId = get('outputDevice');
   if (outputDeviceId) void followDevices();
 }

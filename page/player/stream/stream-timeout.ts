@@ -1,20 +1,15 @@
 /** "Stream timeout": how long a song may sit without loading anything before the player gives up on it. */
 
-import { byId, el } from '../../shell/elements';
+import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { get } from '../../shell/storage/settings';
 import { Tm } from '../../shell/words';
 import { hasSource } from './place';
 import { giveUp, retryFresh } from './recovery';
 
-const KEY = 'plovik_stream_timeout';
 const POLL_MS = 1000;
 
 let poll = 0;
-
-export function streamTimeoutSeconds(): number {
-  const stored = Number.parseInt(localStorage.getItem(KEY) ?? '', 10);
-  return Math.min(30, Math.max(5, stored || 12));
-}
 
 function watchBuffering(): void {
   clearInterval(poll);
@@ -31,7 +26,7 @@ function watchBuffering(): void {
     if (now !== progress) {
       progress = now;
       progressAt = performance.now();
-    } else if (performance.now() - progressAt > streamTimeoutSeconds() * 1000) {
+    } else if (performance.now() - progressAt > get('streamTimeout') * 1000) {
       clearInterval(poll);
       if (retryFresh(token, state.currentTrack)) return;
       giveUp(token, Tm('This song took too long to load. Try again or skip.'));
@@ -47,17 +42,4 @@ export function setupStreamTimeout(): void {
   // Put off: whoever sets the source is still in the middle of starting the song.
   el.nativeAudio.addEventListener('loadstart', () => setTimeout(watchBuffering));
   el.nativeAudio.addEventListener('playing', () => clearInterval(poll));
-
-  const slider = byId('slider-stream-timeout', 'input');
-  const label = byId('val-stream-timeout');
-  const show = () => {
-    const seconds = streamTimeoutSeconds();
-    if (slider) slider.value = String(seconds);
-    if (label) label.textContent = `${seconds}s`;
-  };
-  show();
-  slider?.addEventListener('input', () => {
-    localStorage.setItem(KEY, slider.value);
-    show();
-  });
 }

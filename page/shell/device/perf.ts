@@ -5,21 +5,10 @@
 
 import { type MachineProfile, suggestTier, type Tier } from '../../../shared/machine';
 import { emit } from '../events';
+import { chosen, followTier, get, reset, set } from '../storage/settings';
 
-const TIER_KEY = 'selvo_perf_profile';
-
-interface TierDefaults {
-  /** Frames a second; 0 stands for the screen's own rate. */
-  fpsCap: number;
-  /** Of the animated canvases. */
-  sharpest: number;
-}
-
-const TIERS: Record<Tier, TierDefaults> = {
-  eco: { fpsCap: 30, sharpest: 1 },
-  balanced: { fpsCap: 60, sharpest: 2 },
-  max: { fpsCap: 0, sharpest: Number.POSITIVE_INFINITY },
-};
+/** The pixel density of the animated canvases, at most. */
+const SHARPEST: Record<Tier, number> = { eco: 1, balanced: 2, max: Number.POSITIVE_INFINITY };
 
 export const SelvoPerf = {
   /** In force now. */
@@ -30,27 +19,24 @@ export const SelvoPerf = {
   machine: {} as Partial<MachineProfile>,
 
   /** Frames a second for everything animated; 0 stands for the screen's own rate. */
-  fpsCap(): number {
-    const stored = localStorage.getItem('plovik_fps_cap');
-    return stored === null ? TIERS[this.tier].fpsCap : Number.parseInt(stored, 10) || 0;
-  },
+  fpsCap: (): number => get('frameRate'),
 
   /** The pixel density of the animated canvases. */
   dpr(): number {
-    return Math.min(window.devicePixelRatio || 1, TIERS[this.tier].sharpest);
+    return Math.min(window.devicePixelRatio || 1, SHARPEST[this.tier]);
   },
 
   /** Whether performance mode is on unless the listener turned it off. */
   perf(): boolean {
-    return this.tier === 'eco' && localStorage.getItem('plovik_perf_mode') !== '0';
+    return this.tier === 'eco' && chosen('performance') !== false;
   },
 
   /** Chooses a tier by hand; whatever isn't one leaves the choice to the machine. */
   set(value: string): void {
     this.chosen = isTier(value) ? value : 'auto';
     followChoice();
-    if (this.chosen === 'auto') localStorage.removeItem(TIER_KEY);
-    else localStorage.setItem(TIER_KEY, this.chosen);
+    if (this.chosen === 'auto') reset('tier');
+    else set('tier', this.chosen);
     emit('selvo:perf');
   },
 };
@@ -58,10 +44,9 @@ export const SelvoPerf = {
 /** Before anything reads a setting. */
 export function readDeviceProfile(): void {
   const machine: Partial<MachineProfile> = { ...(window.hostAPI?.machine ?? guessMachine()) };
-  const stored = localStorage.getItem(TIER_KEY);
   SelvoPerf.machine = machine;
   SelvoPerf.auto = isTier(machine.tier) ? machine.tier : 'balanced';
-  SelvoPerf.chosen = isTier(stored) ? stored : 'auto';
+  SelvoPerf.chosen = get('tier');
   followChoice();
   if (machine.gpuCompositing === false) void askAboutGraphicsAgain();
 }
@@ -70,6 +55,7 @@ function followChoice(): void {
   const { chosen, auto } = SelvoPerf;
   SelvoPerf.tier = chosen === 'auto' ? auto : chosen;
   document.documentElement.dataset.tier = SelvoPerf.tier;
+  followTier(SelvoPerf.tier);
 }
 
 /** In a plain browser there is no host to read the machine. */
@@ -93,5 +79,5 @@ async function askAboutGraphicsAgain(): Promise<void> {
 }
 
 function isTier(value: unknown): value is Tier {
-  return typeof value === 'string' && Object.hasOwn(TIERS, value);
+  return typeof value === 'string' && Object.hasOwn(SHARPEST, value);
 }

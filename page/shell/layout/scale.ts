@@ -1,7 +1,6 @@
 /** The size of the whole interface. */
 
-import { el } from '../elements';
-import { state } from '../state';
+import { chosen, get, reset, whenChanged } from '../storage/settings';
 
 /** 100 percent is a little smaller than the page's own measures. */
 const BASE_ZOOM = 0.9;
@@ -10,28 +9,18 @@ const BASE_ZOOM = 0.9;
 export function rebaseScale(): void {
   if (localStorage.getItem('plovik_scale_rebased_v2') === '1') return;
   localStorage.setItem('plovik_scale_rebased_v2', '1');
-  if (localStorage.getItem('varnoli_ui_scale') === '90') localStorage.removeItem('varnoli_ui_scale');
-  if (localStorage.getItem('plovik_font_scale') === '95') localStorage.removeItem('plovik_font_scale');
+  if (chosen('uiScale') === 90) reset('uiScale');
+  if (chosen('fontScale') === 95) reset('fontScale');
 }
 
-export function applyScale(percent: number): void {
+export function setUpScale(): void {
+  apply(get('uiScale'));
+  whenChanged(['uiScale'], () => requestAnimationFrame(() => apply(get('uiScale'))));
+}
+
+function apply(percent: number): void {
   const zoom = Math.round(percent * BASE_ZOOM * 100) / 10000;
   document.documentElement.style.setProperty('--app-scale', String(zoom));
   if (window.hostAPI) window.hostAPI.setZoomFactor(zoom);
   else document.body.style.zoom = String(zoom);
-}
-
-export function setUpScale(): void {
-  const slider = el.sliderScale;
-  if (!slider) return;
-  slider.value = String(state.uiScale);
-  const label = () => el.valScale?.replaceChildren(`${slider.value}%`);
-  label();
-  slider.addEventListener('input', label);
-  // Only when let go: the slider would move away under the pointer.
-  slider.addEventListener('change', () => {
-    state.uiScale = Number(slider.value);
-    localStorage.setItem('varnoli_ui_scale', slider.value);
-    requestAnimationFrame(() => applyScale(state.uiScale));
-  });
 }

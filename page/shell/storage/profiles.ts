@@ -4,7 +4,7 @@
  */
 
 import { FIRST_PROFILE, isProfileId } from '../../../shared/profile-id';
-import { STORAGE_KEYS } from '../../../shared/spare-copy';
+import { keepingOf } from '../../../shared/storage/keeping';
 import { isRecord } from '../base';
 
 export interface Profile {
@@ -22,46 +22,6 @@ const LIST_KEY = 'plovik_profiles';
 const OPEN_KEY = 'plovik_profile';
 const PREFIX = 'plovik_p:';
 const MAX_NAME = 24;
-
-const DEVICE_KEYS = new Set([
-  LIST_KEY,
-  OPEN_KEY,
-  ...STORAGE_KEYS,
-  // The window, the tray and the keyboard
-  'plovik_tray_on_close',
-  'plovik_global_media_keys',
-  'plovik_win_global_media_keys',
-  'plovik_hide_titlebar',
-  // What the computer can handle
-  'plovik_perf_mode',
-  'plovik_slow_phone',
-  'plovik_slow_phone_auto',
-  'plovik_boot_bg',
-  'plovik_battery_saver',
-  'plovik_fps_cap',
-  'plovik_cache_limit_mb',
-  'plovik_stream_timeout',
-  'plovik_audio_output_device',
-  'selvo_perf_profile',
-  // Once per computer
-  'plovik_update_found',
-  'plovik_update_last',
-  'plovik_update_snooze',
-  'plovik_welcome_done',
-  'plovik_bg_asked',
-  'plovik_scale_rebased_v2',
-  'plovik_debug_log',
-  'plovik_i18n_snap',
-  // The universes
-  'selvo_intro_done',
-  'selvo_start_universe',
-  'selvo_last_universe',
-  'selvo_maj',
-  'selvo_maj_later',
-  'selvo:look',
-  'selvo:music-look-seen',
-]);
-const DEVICE_PREFIXES = ['plovik_audio_analysis_', 'plovik_secret_'];
 
 let openId = FIRST_PROFILE;
 let openStorage: ProfileStorage | null = null;
@@ -124,7 +84,7 @@ function keep(key: string, text: string): boolean {
 }
 
 function isDevice(key: string): boolean {
-  return DEVICE_KEYS.has(key) || DEVICE_PREFIXES.some((prefix) => key.startsWith(prefix));
+  return keepingOf(key).ofComputer === true;
 }
 
 /** What one profile sees of the storage. */

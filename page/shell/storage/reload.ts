@@ -4,17 +4,9 @@
  */
 
 import { emit } from '../events';
-import { readFont, readLook, state } from '../state';
+import { state } from '../state';
+import { rereadSettings } from './settings';
 import { LIST_KEYS, readPlaylists, readSongs } from './stored-songs';
-
-const LOOK_KEYS = [
-  'plovik_theme_mode',
-  'plovik_theme_accent',
-  'plovik_theme_intensity',
-  'plovik_theme_brightness',
-  'plovik_palette_style',
-  'plovik_mesh_brightness',
-];
 
 const followers: { keys: readonly string[]; run: () => void }[] = [];
 
@@ -27,9 +19,8 @@ export function reloadFromStorage(keys: readonly string[]): void {
   if (keys.includes(LIST_KEYS.playlists)) state.playlists = readPlaylists();
   if (keys.includes(LIST_KEYS.favorites)) state.favorites = readSongs(LIST_KEYS.favorites);
   if (keys.includes(LIST_KEYS.history)) state.history = readSongs(LIST_KEYS.history);
-  if (keys.some((key) => LOOK_KEYS.includes(key))) Object.assign(state, readLook());
-  if (keys.includes('plovik_font')) state.appFont = readFont();
 
+  rereadSettings(keys);
   for (const follower of followers) {
     if (follower.keys.some((key) => keys.includes(key))) follower.run();
   }

@@ -1,6 +1,7 @@
 /** The music's spectrum: small or wide in the player bar, and on a stage that fills the window. */
 
 import { state } from '../../../shell/state';
+import { get } from '../../../shell/storage/settings';
 import { audioEngine } from '../engine';
 import { canvasColours } from './canvas-colours';
 import { surfaceOf } from './canvases';
@@ -42,14 +43,10 @@ export function drawVisualizers(now: number): boolean {
 }
 
 function vizSettings() {
-  const percent = (key: string, usual: number) => {
-    const value = Number.parseInt(localStorage.getItem(key) ?? '', 10);
-    return (Number.isNaN(value) ? usual : value) / 100;
-  };
   return {
-    smooth: Math.min(0.95, Math.max(0, percent('plovik_viz_smooth', 70))),
-    sens: Math.min(3, Math.max(0.3, percent('plovik_viz_sens', 100))),
-    isConnected: localStorage.getItem('plovik_viz_connected') === '1',
+    smooth: get('waveSmoothness') / 100,
+    sens: get('waveSensitivity') / 100,
+    isConnected: get('liquidWave'),
   };
 }
 

@@ -3,13 +3,14 @@
 import { isRecord } from '../../../shell/base';
 import type { AudioSettings, SoundPreset } from '../../../shell/records';
 import { neutralSound, state } from '../../../shell/state';
+import { get } from '../../../shell/storage/settings';
 import { moveItem } from '../../../shell/storage/stored-moves';
 import { applyAudioSettings, initAudioContext } from '../engine';
 import { syncSettingsSlidersToState } from './controls';
 import { blend } from './glide';
 import { markActivePreset, renderPresets } from './preset-chips';
 import { cleanAudioSettings } from './ranges';
-import { arePresetsSmooth, persistSoundSettings } from './stored';
+import { persistSoundSettings } from './stored';
 
 const GLIDE_MS = 400;
 
@@ -51,7 +52,7 @@ export function applyPreset({ id, settings }: SoundPreset): void {
   stopGlide();
   const from = structuredClone(state.audioSettings);
   const startedAt = performance.now();
-  const isSmooth = arePresetsSmooth();
+  const isSmooth = get('smoothPresets');
   const step = () => {
     const progress = isSmooth ? Math.min(1, (performance.now() - startedAt) / GLIDE_MS) : 1;
     state.audioSettings = blend(from, settings, progress);

@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { el } from '../../../shell/elements';
 import { createState, neutralSound, state } from '../../../shell/state';
+import { set } from '../../../shell/storage/settings';
 import { fakePlayer, song } from '../../for-tests/fake-player';
 import { audioEngine } from '../engine';
 import { setUpSoundDialog } from './dialog';
@@ -14,7 +15,7 @@ import {
   renameCustomPreset,
   saveCustomPreset,
 } from './presets';
-import { loadSoundSettings, persistSoundSettings, setPresetsSmooth } from './stored';
+import { loadSoundSettings, persistSoundSettings } from './stored';
 import { cleanStore, makePreset, normalizeEntry } from './tempo';
 import { setUpTempoPresets } from './tempo-presets';
 import {
@@ -87,7 +88,7 @@ test('the lit speed is the one that is heard, after a sound preset and after the
   Object.assign(el, { btnResetAudio: document.querySelector('button') });
   setUpSoundDialog();
   setUpTempoPresets();
-  setPresetsSmooth(false);
+  set('smoothPresets', false);
   vi.spyOn(audioEngine, 'init').mockImplementation(() => {});
   const lit = () => document.querySelector('.chip-btn.active')?.textContent;
   for (const preset of getAllPresets()) if (preset.id === 'p_nightcore') applyPreset(preset);
@@ -97,10 +98,9 @@ test('the lit speed is the one that is heard, after a sound preset and after the
 });
 
 test('a speed of its own belongs to one song', () => {
-  document.body.innerHTML =
-    '<button id="toggle-track-audio"></button><button id="toggle-ignore-track-audio"></button>';
+  document.body.innerHTML = '<button id="toggle-track-audio"></button>';
   setupTrackAudio();
-  const [only, ignore] = document.querySelectorAll('button');
+  const only = document.querySelector('button');
   const play = (id: string) => {
     state.currentTrack = song(id);
     onTrackAudioTrackChange();
@@ -114,9 +114,9 @@ test('a speed of its own belongs to one song', () => {
   setTempoValues({ speed: 0.75 });
   play('a');
   expect(effectiveAudioSettings().speed).toBe(1.2);
-  ignore?.click();
+  set('ignoreTrackAudio', true);
   expect(effectiveAudioSettings().speed).toBe(0.75);
-  ignore?.click();
+  set('ignoreTrackAudio', false);
   only?.click();
   expect(effectiveAudioSettings().speed).toBe(0.75);
 });

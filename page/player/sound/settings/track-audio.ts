@@ -5,6 +5,7 @@ import { safeJson } from '../../../shell/base';
 import { byId } from '../../../shell/elements';
 import type { AudioSettings } from '../../../shell/records';
 import { state } from '../../../shell/state';
+import { get, whenChanged } from '../../../shell/storage/settings';
 import { I18N } from '../../../shell/words';
 import { applyAudioSettings } from '../engine';
 import { syncSettingsSlidersToState } from './controls';
@@ -12,7 +13,6 @@ import { saveSoon } from './save-soon';
 import { cleanStore, normalizeEntry, type TrackAudio, type TrackAudioStore } from './tempo';
 
 const KEY = 'plovik_track_audio';
-const IGNORE_KEY = 'plovik_ignore_track_audio';
 
 let trackAudioStore: TrackAudioStore | null = null;
 /** The switch is on for a song that has no values of its own yet; its first change makes them. */
@@ -32,14 +32,10 @@ function trackAudioKey(): string {
   return state.currentTrack ? getTrackCanonicalId(state.currentTrack) : '';
 }
 
-function ignoreTrackAudio(): boolean {
-  return localStorage.getItem(IGNORE_KEY) === '1';
-}
-
 /** What is heard now. */
 export function effectiveAudioSettings(): AudioSettings {
   const entry = allTrackAudio()[trackAudioKey()];
-  if (!entry || ignoreTrackAudio()) return state.audioSettings;
+  if (!entry || get('ignoreTrackAudio')) return state.audioSettings;
   return { ...state.audioSettings, ...normalizeEntry(entry, state.audioSettings) };
 }
 
@@ -47,7 +43,7 @@ export function effectiveAudioSettings(): AudioSettings {
 export function setTempoValues(values: Partial<TrackAudio>): void {
   const key = trackAudioKey();
   const entry = allTrackAudio()[key];
-  if (key && !ignoreTrackAudio() && (entry || trackAudioOnlyDraft)) {
+  if (key && !get('ignoreTrackAudio') && (entry || trackAudioOnlyDraft)) {
     const own = normalizeEntry({ ...entry, ...values }, state.audioSettings);
     allTrackAudio()[key] = { ...own, updatedAt: Date.now() };
     trackAudioOnlyDraft = false;
@@ -76,11 +72,10 @@ function follow(): void {
 function renderTrackAudioControls(): void {
   const key = trackAudioKey();
   const hasOwn = key in allTrackAudio();
-  const isIgnored = ignoreTrackAudio();
+  const isIgnored = get('ignoreTrackAudio');
   const only = byId('toggle-track-audio', 'button');
   only?.classList.toggle('active', !isIgnored && (hasOwn || trackAudioOnlyDraft));
   if (only) only.disabled = isIgnored || !key;
-  byId('toggle-ignore-track-audio')?.classList.toggle('active', isIgnored);
   I18N.text(byId('track-audio-hint'), hintFor(key, isIgnored, hasOwn));
 }
 
@@ -101,15 +96,12 @@ function toggleTrackAudio(): void {
   follow();
 }
 
-function toggleIgnored(): void {
-  localStorage.setItem(IGNORE_KEY, ignoreTrackAudio() ? '0' : '1');
-  trackAudioOnlyDraft = false;
-  follow();
-}
-
 export function setupTrackAudio(): void {
   byId('toggle-track-audio')?.addEventListener('click', toggleTrackAudio);
-  byId('toggle-ignore-track-audio')?.addEventListener('click', toggleIgnored);
+  whenChanged(['ignoreTrackAudio'], () => {
+    trackAudioOnlyDraft = false;
+    follow();
+  });
   window.addEventListener('storage', ({ key }) => {
     if (!key || key.endsWith(KEY)) trackAudioStore = null;
   });

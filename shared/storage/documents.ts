@@ -1,0 +1,84 @@
+/**
+ * Whose the other keys of the pages' storage are: lists, records, caches and marks, which their rooms read and write
+ * themselves. One that isn't named here belongs to the profile, stays on this computer and is backed up.
+ */
+
+export const CATEGORIES = ['library', 'settings', 'history'] as const;
+export type Category = (typeof CATEGORIES)[number];
+
+export interface Keeping {
+  /** It belongs to the computer, and every profile has the same. Such a key is never backed up. */
+  ofComputer?: true;
+  /** The sync takes it to the listener's other devices, under this head. */
+  travels?: Category;
+  /** It goes into no backup, and no backup brings it. */
+  staysHere?: true;
+}
+
+/** The star stands for any ending. A key of its own wins over it, also one of the settings. */
+export const DOCUMENTS = {
+  // The library
+  varnoli_favorites: { travels: 'library' },
+  varnoli_playlists: { travels: 'library' },
+  plovik_saved_albums: { travels: 'library' },
+  plovik_followed_artists: { travels: 'library' },
+  plovik_blocked_tracks: { travels: 'settings' },
+  plovik_blocked_artists: { travels: 'settings' },
+  plovik_track_trims: { travels: 'settings' },
+  plovik_track_art: { travels: 'settings' },
+  varnoli_history: { travels: 'history' },
+  // Notes about a stored list, which goes with its moves made.
+  varnoli_favorites_moves: { staysHere: true },
+  varnoli_playlists_moves: { staysHere: true },
+
+  // Files of this computer. A backup that could add to the list of picked ones could have any file shown.
+  plovik_picked_files: { staysHere: true },
+  plovik_welcome_bg: { staysHere: true },
+  plovik_bg_url: { staysHere: true },
+  plovik_bg_vpath: { staysHere: true },
+  plovik_banner_media: { staysHere: true },
+  'plovik_custom_css*': { staysHere: true },
+
+  // Accounts, other profiles and secrets
+  plovik_profiles: { ofComputer: true },
+  plovik_profile: { ofComputer: true },
+  'plovik_profile_*': { staysHere: true },
+  'plovik_profiles_*': { staysHere: true },
+  'plovik_p:*': { staysHere: true },
+  'plovik_secret_*': { ofComputer: true },
+  'plovik_sync_*': { staysHere: true },
+  // Older backups hold the login in the clear.
+  'plovik_lastfm_*': { staysHere: true },
+
+  // What is known of the computer, and marks that it needs once
+  plovik_boot_bg: { ofComputer: true },
+  plovik_i18n_snap: { ofComputer: true },
+  plovik_debug_log: { ofComputer: true },
+  'plovik_audio_analysis_*': { ofComputer: true },
+  plovik_slow_phone_auto: { ofComputer: true },
+  plovik_scale_rebased_v2: { ofComputer: true },
+  plovik_welcome_done: { ofComputer: true },
+  plovik_bg_asked: { ofComputer: true },
+  plovik_update_found: { ofComputer: true },
+  plovik_update_last: { ofComputer: true },
+  plovik_update_snooze: { ofComputer: true },
+  selvo_maj: { ofComputer: true },
+  selvo_maj_later: { ofComputer: true },
+  selvo_intro_done: { ofComputer: true },
+  selvo_last_universe: { ofComputer: true },
+  'selvo:look': { ofComputer: true },
+  'selvo:music-look-seen': { ofComputer: true },
+  // Of the storage itself, for its spare copy
+  selvo_storage_mark: { ofComputer: true },
+  selvo_storage_put_back: { ofComputer: true },
+  // Other versions' settings
+  plovik_global_media_keys: { ofComputer: true },
+  plovik_cache_limit_mb: { ofComputer: true },
+} as const satisfies Record<string, Keeping>;
+
+type Documents = typeof DOCUMENTS;
+
+/** Their form on the way is told in `shared/sync/stores.ts`. */
+export type TravellingDocument = {
+  [Key in keyof Documents]: Documents[Key] extends { travels: Category } ? Key : never;
+}[keyof Documents];

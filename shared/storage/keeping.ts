@@ -1,0 +1,25 @@
+/** Whose a key of the pages' storage is, and where it may go. */
+
+import { DOCUMENTS, type Keeping } from './documents';
+import { SETTINGS } from './settings';
+
+const PREFIXES = Object.entries<Keeping>(DOCUMENTS).flatMap(([key, keeping]) =>
+  key.endsWith('*') ? [[key.slice(0, -1), keeping] as const] : [],
+);
+
+const KEYS = new Map<string, Keeping>([
+  ...Object.entries<Keeping>(DOCUMENTS),
+  ...Object.values(SETTINGS).map(({ key, ofComputer, staysHere, travels }): [string, Keeping] => [
+    key,
+    {
+      ...(ofComputer && { ofComputer }),
+      ...(staysHere && { staysHere }),
+      ...(travels && { travels: 'settings' }),
+    },
+  ]),
+]);
+
+/** A key that nobody names is one of another version: it belongs to the profile, and is backed up. */
+export function keepingOf(key: string): Keeping {
+  return KEYS.get(key) ?? PREFIXES.find(([prefix]) => key.startsWith(prefix))?.[1] ?? {};
+}
