@@ -28,6 +28,7 @@ import { emit } from '../shell/events';
 import type { Playlist, RepeatMode } from '../shell/records';
 import { state } from '../shell/state';
 import { reloadFromStorage } from '../shell/storage/reload';
+import { setText } from '../shell/storage/settings';
 import { showToast, type ToastKind, type ToastMessage } from '../shell/toasts';
 import { formatDuration } from '../shell/widgets/duration';
 
@@ -93,10 +94,7 @@ export function createCore() {
 /** For the film website, which sends its visitors here to hear a song. */
 export function searchMusic(query: unknown, source?: unknown): void {
   if (typeof query !== 'string' || !query.trim() || query.length > LONGEST_QUERY) return;
-  const sources = { youtube: el.platformYt, ytmusic: el.platformYtm, soundcloud: el.platformSc };
-  if (typeof source === 'string' && Object.hasOwn(sources, source)) {
-    sources[source as keyof typeof sources]?.click();
-  }
+  if (typeof source === 'string') setText('platform', source);
   if (el.searchInput) el.searchInput.value = query;
   performSearch(query);
 }

@@ -1,11 +1,12 @@
 /** Wires the library, once the page's elements are known. */
 
-import { nextTrackArt } from '../shell/covers/cover-fallbacks';
+import { nextTrackArt, resizeSongCovers } from '../shell/covers/cover-fallbacks';
 import { setUpSavedCovers } from '../shell/covers/saved-covers';
 import { on } from '../shell/events';
 import { runSteps } from '../shell/start/steps';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
+import { whenChanged } from '../shell/storage/settings';
 import { setUpAlbums } from './albums/set-up';
 import { setUpArtists } from './artists/set-up';
 import { setUpBlockedSettings } from './blocks/blocked-settings';
@@ -64,6 +65,7 @@ export function setUpLibrary(): void {
   });
   on('plovik:song-art', showCovers);
   on('plovik:favorites', showHearts);
+  whenChanged(['smallCovers'], resizeSongCovers);
   whenReloaded(['varnoli_favorites'], showReloadedFavorites);
   whenReloaded(['varnoli_history'], () => {
     if (state.currentView === 'history') renderHistoryView();

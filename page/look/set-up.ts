@@ -3,6 +3,7 @@
 import { runSteps } from '../shell/start/steps';
 import { setUpCoverBackground } from './backgrounds/cover-background';
 import { setUpCustomBackground } from './backgrounds/custom-background';
+import { setUpLoweredOpacity } from './backgrounds/lowered-opacity';
 import { setUpMesh } from './backgrounds/mesh';
 import { setUpPageEffects } from './backgrounds/page-effects';
 import { setUpCoverRing } from './cover/cover-ring';
@@ -12,9 +13,7 @@ import { setUpHomeIconPicker } from './personal/home-icon';
 import { setUpIconPacks } from './personal/icon-packs';
 import { setUpTitlebarPeek } from './personal/titlebar-peek';
 import { setUpBackgroundSettings } from './settings/background-settings';
-import { setUpBarVisualizer } from './settings/bar-visualizer';
 import { setUpColourSettings } from './settings/colour-settings';
-import { setUpEffectSwitches } from './settings/effect-switches';
 import { setUpGlass } from './settings/glass';
 import { setUpIdleRows } from './settings/idle-rows';
 import { setUpLayoutSettings } from './settings/layout-settings';
@@ -38,16 +37,15 @@ export function setUpLook(): void {
     () => setUpCoverBackground(updateThemeFromState),
     () => setUpCustomBackground(updateThemeFromState),
     setUpBackgroundSettings,
+    setUpLoweredOpacity,
     setUpMesh,
     setUpPageEffects,
     setUpGlass,
-    setUpEffectSwitches,
     setUpPageSwitches,
     setUpCoverRing,
     setUpArtDialog,
     followPlayer,
 
-    setUpBarVisualizer,
     setUpIconPacks,
     setUpHomeIconPicker,
     setUpTitlebarPeek,

@@ -1,11 +1,11 @@
-import { reducesMotion } from './settings/reduced-motion';
+import { get } from '../shell/storage/settings';
 
 /** The fade on its way. A new one cuts it short, and needs what it would tidy away. */
 let latest: ViewTransition | null = null;
 
 /** One look fades into the next, where somebody sees it and wants to. */
 export function smoothThemeSwap(swap: () => void): void {
-  if (document.hidden || document.body.classList.contains('perf') || reducesMotion()) {
+  if (document.hidden || document.body.classList.contains('perf') || get('reduceMotion')) {
     swap();
     return;
   }

@@ -2,13 +2,12 @@
 
 import type { Track } from '../../shared/track';
 import { api } from '../shell/api';
-import { getAdv } from '../shell/base';
 import { el } from '../shell/elements';
 import { emit } from '../shell/events';
 import type { LyricLine } from '../shell/records';
 import { state } from '../shell/state';
+import { get } from '../shell/storage/settings';
 import { parseLrc } from './lrc';
-import { lyricsSourcePref } from './preferences';
 import { songQuery } from './song-query';
 import { translateNewLyrics } from './translation';
 import { renderMiniLyrics } from './view/mini';
@@ -60,9 +59,9 @@ function clearLyrics(): void {
 
 async function findLyrics(track: Track): Promise<Found> {
   try {
-    const online = getAdv('online_lyrics') ? '1' : '0';
+    const online = get('onlineLyrics') ? '1' : '0';
     const answer = await api('GET /api/lyrics', {
-      query: { ...songQuery(track), online, source: lyricsSourcePref() },
+      query: { ...songQuery(track), online, source: get('lyricsSource') },
     });
     if (answer.success) return { lines: parseLrc(answer.lyrics ?? ''), isCustom: answer.isCustom };
     console.warn('Lyrics lookup failed:', answer.error);

@@ -4,6 +4,7 @@ import { api } from '../shell/api';
 import { capMap } from '../shell/base';
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
+import { set, whenChanged } from '../shell/storage/settings';
 import { markChosen } from '../shell/widgets/choice';
 import { setUpLanguagePicker } from '../shell/widgets/language-picker';
 import { renderLyricsView } from './view/view';
@@ -57,26 +58,18 @@ function showTranslations(areWanted: boolean): void {
 }
 
 function updateLyricsTranslationUI(): void {
-  el.btnTrEnabled?.classList.toggle('active', state.trEnabled);
-  el.btnTrAuto?.classList.toggle('active', state.trAuto);
   if (!el.btnTranslateLyrics) return;
   el.btnTranslateLyrics.classList.toggle('hidden', !state.trEnabled);
   markChosen(el.btnTranslateLyrics, state.trActive);
 }
 
-function flipSwitch(field: 'trEnabled' | 'trAuto', key: string): void {
-  state[field] = !state[field];
-  localStorage.setItem(key, String(state[field]));
-  showTranslations(state.trEnabled && (state.trAuto || state.trActive));
-}
-
 export function setUpTranslation(): void {
   el.btnTranslateLyrics?.addEventListener('click', () => showTranslations(!state.trActive));
-  el.btnTrEnabled?.addEventListener('click', () => flipSwitch('trEnabled', 'plovik_tr_enabled'));
-  el.btnTrAuto?.addEventListener('click', () => flipSwitch('trAuto', 'plovik_tr_auto'));
+  whenChanged(['trEnabled', 'trAuto'], () => {
+    showTranslations(state.trEnabled && (state.trAuto || state.trActive));
+  });
   setUpLanguagePicker('tr-lang', state.trLang, (code) => {
-    state.trLang = code;
-    localStorage.setItem('plovik_tr_lang', code);
+    set('trLang', code);
     void fetchAndApplyTranslation();
   });
   updateLyricsTranslationUI();

@@ -5,12 +5,13 @@ import { lineSimilarity } from '../../shared/lyrics/line-text';
 import type { WordTimedLine } from '../../shared/lyrics/timed-words';
 import type { Track } from '../../shared/track';
 import { api } from '../shell/api';
-import { capMap, getAdv } from '../shell/base';
+import { capMap } from '../shell/base';
 import { emit } from '../shell/events';
 import type { LyricLine } from '../shell/records';
 import { state } from '../shell/state';
+import { get } from '../shell/storage/settings';
 import { hasTimedLines } from './line-times';
-import { isWordMode, KEYS } from './preferences';
+import { isWordMode } from './preferences';
 import { songQuery } from './song-query';
 import { fetchAndApplyTranslation } from './translation';
 import { renderMiniLyrics } from './view/mini';
@@ -36,8 +37,8 @@ export async function fetchAndUpgradeWords(): Promise<void> {
 }
 
 function needsWordTimes(lines: LyricLine[]): boolean {
-  if (!lines.length || state.isCustomLyrics || !isWordMode() || !getAdv('online_lyrics')) return false;
-  const source = localStorage.getItem(KEYS.wordSource) || 'auto';
+  if (!lines.length || state.isCustomLyrics || !isWordMode() || !get('onlineLyrics')) return false;
+  const source = get('wordSource');
   return source === 'auto' ? !lines.some(({ words }) => words?.length) : source !== 'estimate';
 }
 

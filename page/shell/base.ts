@@ -26,12 +26,6 @@ export function safeArray<T>(key: string): T[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** The stored whole number. A stored 0 is a choice, not a missing value. */
-export function readWhole(key: string, fallback: number): number {
-  const value = Number.parseInt(localStorage.getItem(key) ?? '', 10);
-  return Number.isNaN(value) ? fallback : value;
-}
-
 /**
  * Runs an asynchronous step over a list, at most `limit` at a time. The results keep the list's order.
  * After a failure no further item starts; the running ones end before the pool rejects.
@@ -66,14 +60,4 @@ export function capMap<Key>(map: Map<Key, unknown>, limit: number): void {
     if (map.size <= limit) return;
     map.delete(key);
   }
-}
-
-/** An advanced switch; on unless the caller says otherwise or something else is stored. */
-export function getAdv(name: string, fallback = true): boolean {
-  const stored = localStorage.getItem(`plovik_adv_${name}`);
-  return stored === null ? fallback : stored === 'true';
-}
-
-export function setAdv(name: string, on: boolean): void {
-  localStorage.setItem(`plovik_adv_${name}`, String(on));
 }

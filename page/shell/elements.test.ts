@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { type DefaultTreeAdapterMap, parse } from 'parse5';
 import { expect, test } from 'vitest';
 import { joinMarkup } from '../../scripts/build';
+import { SETTINGS } from '../../shared/storage/settings';
 import { tableOfElements } from './elements';
 
 type Node = DefaultTreeAdapterMap['node'];
@@ -42,6 +43,14 @@ test('every entry of the table has a user', () => {
 test('no id stands twice, and no markup carries code', () => {
   expect(ids.filter((id, index) => ids.indexOf(id) !== index)).toEqual([]);
   expect(markup.flatMap(({ attrs }) => attrs).filter(({ name }) => name.startsWith('on'))).toEqual([]);
+});
+
+test('every control of the markup that names a setting names one', () => {
+  const names = markup.flatMap((element) => [
+    attribute(element, 'data-setting') ?? [],
+    attribute(element, 'data-reset') ?? [],
+  ]);
+  expect(names.flat().filter((name) => !Object.hasOwn(SETTINGS, name))).toEqual([]);
 });
 
 test('whoever asks for an element by its id gets one', () => {

@@ -14,9 +14,6 @@ const ELEMENTS = {
   searchInput: 'input',
   searchClearBtn: 'button',
   searchIconBtn: 'button',
-  platformYt: 'button',
-  platformYtm: 'button',
-  platformSc: 'button',
   // Navigation rail
   navActiveIndicator: 'element',
   favoritesCount: 'element',
@@ -88,8 +85,6 @@ const ELEMENTS = {
   rightPanelArtist: 'element',
   lyricsContainer: 'element',
   btnTranslateLyrics: 'button',
-  btnTrEnabled: 'button',
-  btnTrAuto: 'button',
   // Karaoke view
   btnTvKaraoke: 'button',
   tvKaraoke: 'element',
@@ -173,9 +168,6 @@ const ELEMENTS = {
   eqBands: 'element',
   btnResetEqBands: 'button',
   // Appearance settings
-  sliderFontScale: 'input',
-  valFontScale: 'element',
-  sliderCornerRadius: 'input',
   valCornerRadius: 'element',
   customColorInput: 'input',
   sliderHue: 'input',

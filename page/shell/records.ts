@@ -16,7 +16,6 @@ export type ViewName =
   | 'artist'
   | 'settings';
 
-export type SearchSource = 'youtube' | 'ytmusic' | 'soundcloud';
 export type RepeatMode = 'off' | 'all' | 'one';
 
 export interface Playlist {

@@ -42,16 +42,21 @@ interface NumberFacts extends Facts<number> {
   damaged?: number;
 }
 
-const ON_OFF: Record<string, boolean> = { 1: true, true: true, 0: false, false: false };
+const ON_OFF = new Map([
+  ['1', true],
+  ['true', true],
+  ['0', false],
+  ['false', false],
+]);
 
 /** On or off, stored as "1" and "0". */
 export function bit(key: string, facts: Facts<boolean>): Setting<boolean> {
-  return { ...facts, key, read: (text) => ON_OFF[text], write: (isOn) => (isOn ? '1' : '0') };
+  return { ...facts, key, read: (text) => ON_OFF.get(text), write: (isOn) => (isOn ? '1' : '0') };
 }
 
 /** On or off, stored as "true" and "false". */
 export function bool(key: string, facts: Facts<boolean>): Setting<boolean> {
-  return { ...facts, key, read: (text) => ON_OFF[text], write: String };
+  return { ...facts, key, read: (text) => ON_OFF.get(text), write: String };
 }
 
 export function whole(key: string, facts: NumberFacts): Setting<number> {

@@ -1,29 +1,26 @@
 /** Format, quality and effects, as the download dialog's controls stand. */
 
+import { SETTINGS, type Value } from '../../../shared/storage/settings';
 import { byId } from '../../shell/elements';
+import { follow, get, set } from '../../shell/storage/settings';
 
-const FORMAT_KEY = 'plovik_download_format';
-const FORMATS = ['mp3', 'flac', 'm4a', 'opus', 'wav'] as const;
-type Format = (typeof FORMATS)[number];
+type Format = Value<'downloadFormat'>;
 const LOSSLESS: Format[] = ['flac', 'wav'];
 
-let selectedFormat: Format = 'mp3';
 let selectedQuality = '0';
 
 export function chosenEncoding(): { format: Format; quality: string } {
-  return { format: selectedFormat, quality: selectedQuality };
+  return { format: get('downloadFormat'), quality: selectedQuality };
 }
 
 export function wantsEffects(): boolean {
   return Boolean(byId('download-apply-effects')?.classList.contains('active'));
 }
 
-function setDownloadFormat(given: string | null | undefined): void {
-  selectedFormat = FORMATS.find((format) => format === given) ?? 'mp3';
-  localStorage.setItem(FORMAT_KEY, selectedFormat);
-  markChip('.format-chip', 'format', selectedFormat);
+function showFormat(format: Format): void {
+  markChip('.format-chip', 'format', format);
   // They have no bitrate to choose.
-  const isLossless = LOSSLESS.includes(selectedFormat);
+  const isLossless = LOSSLESS.includes(format);
   byId('download-qualities')?.classList.toggle('is-disabled', isLossless);
   byId('download-qualities')?.toggleAttribute('inert', isLossless);
 }
@@ -39,7 +36,7 @@ function markChip(chips: string, field: string, value: string): void {
 export function setUpChoices(formatChanged: () => void): void {
   for (const chip of document.querySelectorAll<HTMLElement>('.format-chip')) {
     chip.addEventListener('click', () => {
-      setDownloadFormat(chip.dataset.format);
+      set('downloadFormat', SETTINGS.downloadFormat.read(chip.dataset.format ?? '') ?? 'mp3');
       formatChanged();
     });
   }
@@ -51,6 +48,6 @@ export function setUpChoices(formatChanged: () => void): void {
   }
   const effects = byId('download-apply-effects');
   effects?.addEventListener('click', () => effects.classList.toggle('active'));
-  setDownloadFormat(localStorage.getItem(FORMAT_KEY));
+  follow('downloadFormat', showFormat);
   markChip('.quality-chip', 'quality', selectedQuality);
 }

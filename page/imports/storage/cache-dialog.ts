@@ -1,10 +1,10 @@
 /** The dialog that measures the caches and sweeps them out. */
 
-import { reducesMotion } from '../../look/settings/reduced-motion';
 import { closeModal, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { state } from '../../shell/state';
+import { get } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { CacheBar } from './cache-bar';
@@ -57,7 +57,7 @@ function cacheFrame(): void {
   cancelAnimationFrame(cacheRafId);
   if (!state.isWindowVisible || !byId('cache-modal')?.checkVisibility()) return;
   cacheSpeed += (WAVE_SPEEDS[look] - cacheSpeed) * 0.08;
-  if (!reducesMotion()) cachePhase += cacheSpeed;
+  if (!get('reduceMotion')) cachePhase += cacheSpeed;
   for (const bar of cacheBars) bar.draw(cachePhase);
   cacheRafId = requestAnimationFrame(cacheFrame);
 }

@@ -2,13 +2,13 @@
 
 import { type FollowedArtist, nameKey } from '../../../shared/library-rules';
 import { api } from '../../shell/api';
-import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
+import { get } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
 import { make } from '../../shell/widgets/make';
 import { I18N, Tf, Tm } from '../../shell/words';
@@ -67,7 +67,7 @@ function followedArtistCard(artist: FollowedArtist, plays: number): HTMLElement 
 }
 
 function renderHomeRows(followed: readonly FollowedArtist[]): void {
-  const shown = getAdv('fav_artists') ? followed : [];
+  const shown = get('yourArtists') ? followed : [];
   const plays = artistPlays();
   const wanted = JSON.stringify([shown, shown.map(plays)]);
   for (const row of HOME_ROWS.flatMap((id) => byId(id) ?? [])) {

@@ -4,13 +4,12 @@ import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { I18N } from '../../shell/words';
 import { filterTracks, foundAmong } from '../songs/filter-tracks';
-import { setUpSortMenu, sortTracksFor, syncSortMenu } from '../songs/sort-menus';
+import { setUpSortMenu, sortTracksFor } from '../songs/sort-menus';
 import { renderTracks } from '../songs/track-list';
 
 function renderFavoritesView(): void {
   const { favorites } = state;
   const found = filterTracks(favorites, el.favoritesSearchInput?.value);
-  syncSortMenu('favorites');
   if (found !== favorites) I18N.text(el.favoritesSubtitle, foundAmong(found, favorites));
   else {
     const template = favorites.length === 1 ? '{0} track saved' : '{0} tracks saved';

@@ -1,11 +1,11 @@
 /** The home: what it draws and asks for, and when. */
 
-import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { afterViewChange, whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
+import { get } from '../../shell/storage/settings';
 import { LIST_KEYS } from '../../shell/storage/stored-songs';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
@@ -38,12 +38,12 @@ function renderHome(): void {
 
 /** Asks only for what is missing or out of date. */
 async function loadHomePage(): Promise<void> {
-  const wantsWave = getAdv('my_wave') && (!wave.tracks.length || isWaveOutgrown());
+  const wantsWave = get('myWave') && (!wave.tracks.length || isWaveOutgrown());
   const loads = [isSpotifyHome() && renderTrending(), wantsWave && loadWave()];
   void loadForYou();
   await Promise.all(loads);
   clearTimeout(retry.timer);
-  if (!getAdv('my_wave') || !(wave.hasFailed || (isSpotifyHome() && isChartMissing()))) {
+  if (!get('myWave') || !(wave.hasFailed || (isSpotifyHome() && isChartMissing()))) {
     retry.afterMs = FIRST_RETRY_MS;
     return;
   }
@@ -52,7 +52,7 @@ async function loadHomePage(): Promise<void> {
 }
 
 function renderWave(): void {
-  byId('discover-empty')?.classList.toggle('has-failed', wave.hasFailed && getAdv('my_wave'));
+  byId('discover-empty')?.classList.toggle('has-failed', wave.hasFailed && get('myWave'));
   if (isSpotifyHome()) renderMadeForYou();
   else renderHomeCarousel();
 }
@@ -97,5 +97,5 @@ export function setUpHome(): void {
 function followLibrary(): void {
   if (!isHomeShown()) return;
   renderQuickAccess();
-  if (getAdv('my_wave') && isWaveOutgrown()) void loadWave();
+  if (get('myWave') && isWaveOutgrown()) void loadWave();
 }

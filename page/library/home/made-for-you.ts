@@ -1,13 +1,13 @@
 /** The home's large sleeves: My Wave, then the Daily Mixes as they come. */
 
 import { withoutTopic } from '../../../shared/library-rules';
-import { getAdv } from '../../shell/base';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId, el } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { state } from '../../shell/state';
+import { get } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
 import { picture } from '../../shell/widgets/picture';
 import { Tm, translateIfKnown } from '../../shell/words';
@@ -39,7 +39,7 @@ export function renderMadeForYou(): void {
 }
 
 function wantsMixes(): boolean {
-  return getAdv('my_wave') && isSpotifyHome();
+  return get('myWave') && isSpotifyHome();
 }
 
 function places(): Place[] {

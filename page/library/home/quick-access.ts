@@ -3,13 +3,13 @@
 import { normalizeSearch } from '../../../shared/songs/search-text';
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { getAdv } from '../../shell/base';
 import { songCover } from '../../shell/covers/cover-fallbacks';
 import { byId } from '../../shell/elements';
 import { icon } from '../../shell/icons';
 import { switchView } from '../../shell/layout/views';
 import type { Playlist } from '../../shell/records';
 import { state } from '../../shell/state';
+import { get } from '../../shell/storage/settings';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
 import { I18N } from '../../shell/words';
@@ -22,7 +22,7 @@ const TILES = 5;
 export function renderQuickAccess(): void {
   const row = byId('section-quick-access');
   if (!row) return;
-  if (!getAdv('jump_back')) {
+  if (!get('jumpBackIn')) {
     row.replaceChildren();
     return;
   }

@@ -2,8 +2,9 @@
 
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
-import { getAdv, isRecord, safeJson } from '../../shell/base';
+import { isRecord, safeJson } from '../../shell/base';
 import { byId } from '../../shell/elements';
+import { get } from '../../shell/storage/settings';
 import { cleanSongs, storeSongs } from '../../shell/storage/stored-songs';
 import { songCard, waitingCard } from './home-card';
 import { isSpotifyHome } from './layout';
@@ -22,7 +23,7 @@ let firstChart: Promise<Track[] | null> | undefined;
 /** A first home has nothing to show without the chart: it travels while the page is still being wired. */
 export function askForFirstChart(): void {
   if (window.SELVO_SETTINGS_ONLY || localStorage.getItem(CHART_KEY)) return;
-  if (!isSpotifyHome() || !getAdv('my_wave')) return;
+  if (!isSpotifyHome() || !get('myWave')) return;
   firstChart = fetchChart();
 }
 
@@ -37,7 +38,7 @@ export function isChartMissing(): boolean {
 
 export async function renderTrending(): Promise<void> {
   draw(keptChart());
-  if (!getAdv('my_wave') || Date.now() - trendingLoadedAt < FRESH_MS) return;
+  if (!get('myWave') || Date.now() - trendingLoadedAt < FRESH_MS) return;
   trendingLoadedAt = Date.now();
   const fresh = await (firstChart ?? fetchChart());
   firstChart = undefined;
@@ -56,7 +57,7 @@ function keptChart(): Track[] {
 function draw(chart: readonly Track[]): void {
   const row = byId('row-trending');
   if (!row) return;
-  fillRow(row, getAdv('my_wave') ? placesOf(chart) : []);
+  fillRow(row, get('myWave') ? placesOf(chart) : []);
   bindHorizontalWheel(row);
 }
 

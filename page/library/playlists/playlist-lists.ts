@@ -11,7 +11,7 @@ import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
 import { showName } from '../../shell/widgets/show-name';
 import { bindHorizontalWheel } from '../home/sideways-rows';
-import { sortedLibrary, syncSortMenu } from '../songs/sort-menus';
+import { sortedLibrary } from '../songs/sort-menus';
 import { openCreatePlaylistModal } from './create-dialog';
 import { renderPlaylistCover } from './playlist-cover';
 import { openPlaylistDetail, shownPlaylistId } from './playlist-page';
@@ -23,7 +23,6 @@ export function renderPlaylistsList(): void {
 }
 
 export function renderDrawerPlaylists(): void {
-  syncSortMenu('playlists');
   const items = sortedLibrary('playlists', state.playlists).map((playlist) =>
     playlistItem(playlist, () => openPlaylistDetail(playlist.id)),
   );

@@ -11,7 +11,7 @@ import { formatDuration } from '../../shell/widgets/duration';
 import { line } from '../../shell/widgets/line';
 import { showName } from '../../shell/widgets/show-name';
 import { filterTracks, foundAmong } from '../songs/filter-tracks';
-import { sortTracksFor, syncSortMenu } from '../songs/sort-menus';
+import { sortTracksFor } from '../songs/sort-menus';
 import { renderNotice, renderTracks } from '../songs/track-list';
 import { renderPlaylistDuplicateButton } from './duplicates';
 import { renderPlaylistDescription } from './editing';
@@ -63,7 +63,6 @@ export function renderPlaylistSongs(): void {
       : line('', foundAmong(found, tracks)),
     seconds > 0 ? ` • ${formatDuration(seconds)}` : '',
   );
-  syncSortMenu('playlist');
   const list = el.playlistTracksList;
   if (tracks.length && !found.length) renderNotice(list, 'No matching tracks. Try a different search');
   else renderTracks(list, sortTracksFor('playlist', found), 'playlist');

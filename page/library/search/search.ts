@@ -1,11 +1,11 @@
 /** The search. Its results take the place of the home's own content until the search box is emptied. */
 
 import { api } from '../../shell/api';
-import { getAdv } from '../../shell/base';
 import { byId, el } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
+import { get } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { importSharedPlaylist } from '../sharing/open-link';
@@ -41,7 +41,7 @@ async function search(query: string): Promise<void> {
   showResults(true);
   emptySearchExtras();
   renderWaiting(el.searchTracksList);
-  const albums = names && getAdv('albums') ? fetchAlbumsForSearch(query) : [];
+  const albums = names && get('searchAlbums') ? fetchAlbumsForSearch(query) : [];
   if (!navigator.onLine) {
     renderNotice(el.searchTracksList, OFFLINE);
     return;
@@ -51,7 +51,7 @@ async function search(query: string): Promise<void> {
   const answer = await api('GET /api/search', request).catch(() => null);
   if (!isLatest()) return;
   const songs = answer?.success ? answer.tracks : [];
-  const artist = names && localStorage.getItem('plovik_search_artists') !== '0' ? query : '';
+  const artist = names && get('searchArtists') ? query : '';
   void showSearchExtras({ artist, albums, songs }, isLatest);
   if (!answer?.success) {
     if (answer && platform === 'ytmusic') showToast(Tm('YouTube Music is unavailable'), 'error');

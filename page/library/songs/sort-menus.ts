@@ -2,6 +2,7 @@
 
 import type { Track } from '../../../shared/track';
 import { byId } from '../../shell/elements';
+import { follow, get, setText, whenChanged } from '../../shell/storage/settings';
 import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
 import { make } from '../../shell/widgets/make';
 import { I18N } from '../../shell/words';
@@ -9,19 +10,16 @@ import {
   type LibraryItem,
   type LibraryKind,
   type LibrarySortMode,
-  librarySortMode,
   sortLibrary,
   sortTracks,
   type TrackSortMode,
-  trackSortMode,
 } from './track-sort';
 
 /** All playlists share one order. */
 export type TrackListKind = 'favorites' | 'playlist';
-type SortKind = TrackListKind | LibraryKind;
 
 export function getTrackSortMode(kind: TrackListKind): TrackSortMode {
-  return trackSortMode(localStorage.getItem(keyOf(kind)));
+  return get(`${kind}Order`);
 }
 
 /** A list plays, downloads and shows in this order. */
@@ -30,7 +28,7 @@ export function sortTracksFor(kind: TrackListKind, tracks: readonly Track[]): Tr
 }
 
 export function getLibrarySort(kind: LibraryKind): LibrarySortMode {
-  return librarySortMode(kind, localStorage.getItem(keyOf(kind)));
+  return get(`${kind}Order`);
 }
 
 export function sortedLibrary<Item extends LibraryItem>(
@@ -42,7 +40,7 @@ export function sortedLibrary<Item extends LibraryItem>(
 }
 
 /** Wires the menu of one list; `redraw` shows the list in its new order. */
-export function setUpSortMenu(kind: SortKind, redraw: () => void): void {
+export function setUpSortMenu(kind: TrackListKind | LibraryKind, redraw: () => void): void {
   const choices = byId(`${kind}-sort`, 'select');
   if (!choices) return;
   const close = setUpDropdown(`${kind}-sort`);
@@ -59,23 +57,11 @@ export function setUpSortMenu(kind: SortKind, redraw: () => void): void {
     return option;
   });
   byId(`${kind}-sort-menu`)?.replaceChildren(...options);
-  choices.addEventListener('change', () => {
-    localStorage.setItem(keyOf(kind), choices.value);
-    syncSortMenu(kind);
-    redraw();
+  choices.addEventListener('change', () => setText(`${kind}Order`, choices.value));
+  follow(`${kind}Order`, (order) => {
+    choices.value = order;
+    markOption(`${kind}-sort`, order);
+    I18N.text(byId(`${kind}-sort-label`), choices.selectedOptions[0]?.text ?? '');
   });
-  syncSortMenu(kind);
-}
-
-/** Shows the stored order; another device may have changed it. */
-export function syncSortMenu(kind: SortKind): void {
-  const choices = byId(`${kind}-sort`, 'select');
-  if (!choices) return;
-  choices.value = kind === 'favorites' || kind === 'playlist' ? getTrackSortMode(kind) : getLibrarySort(kind);
-  markOption(`${kind}-sort`, choices.value);
-  I18N.text(byId(`${kind}-sort-label`), choices.selectedOptions[0]?.text ?? '');
-}
-
-function keyOf(kind: SortKind): string {
-  return `plovik_${kind}_sort`;
+  whenChanged([`${kind}Order`], redraw);
 }

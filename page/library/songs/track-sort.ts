@@ -1,29 +1,12 @@
 /** The orders in which song lists and the library's tabs can be shown. No list is changed: a sorted one is new. */
 
+import { SETTINGS, type Value } from '../../../shared/storage/settings';
 import type { Track } from '../../../shared/track';
 
-const TRACK_SORT_MODES = [
-  'manual',
-  'added-desc',
-  'added-asc',
-  'title-asc',
-  'title-desc',
-  'artist-asc',
-  'album-asc',
-  'duration-asc',
-] as const;
-
-export type TrackSortMode = (typeof TRACK_SORT_MODES)[number];
-
+export type TrackSortMode = Value<'favoritesOrder'>;
+export type LibraryKind = 'albums' | 'playlists' | 'artists';
 /** "custom" is the order in which the library keeps its items. */
-const LIBRARY_SORT_MODES = {
-  albums: ['custom', 'title-asc', 'artist-asc', 'year-desc'],
-  playlists: ['custom', 'name-asc', 'name-desc', 'size-desc'],
-  artists: ['custom', 'name-asc', 'plays-desc'],
-} as const;
-
-export type LibraryKind = keyof typeof LIBRARY_SORT_MODES;
-export type LibrarySortMode = (typeof LIBRARY_SORT_MODES)[LibraryKind][number];
+export type LibrarySortMode = Value<'albumsOrder' | 'playlistsOrder' | 'artistsOrder'>;
 
 /** Songs of an album also tell where they stand in it. */
 interface SortedTrack extends Partial<Track> {
@@ -69,18 +52,10 @@ const LIBRARY_ORDERS: Record<Exclude<LibrarySortMode, 'custom' | 'plays-desc'>, 
   'size-desc': (a, b) => sizeOf(b) - sizeOf(a) || compareText(a.name, b.name),
 };
 
-export function trackSortMode(mode: string | null): TrackSortMode {
-  return TRACK_SORT_MODES.find((known) => known === mode) ?? 'manual';
-}
-
 export function sortTracks<Song extends SortedTrack>(tracks: readonly Song[], mode: string): Song[] {
   if (!Array.isArray(tracks)) return [];
-  const known = trackSortMode(mode);
+  const known = SETTINGS.favoritesOrder.read(mode) ?? 'manual';
   return known === 'manual' ? [...tracks] : tracks.toSorted(TRACK_ORDERS[known]);
-}
-
-export function librarySortMode(kind: LibraryKind, mode: string | null): LibrarySortMode {
-  return LIBRARY_SORT_MODES[kind]?.find((known) => known === mode) ?? 'custom';
 }
 
 export function sortLibrary<Item extends LibraryItem>(
@@ -89,7 +64,7 @@ export function sortLibrary<Item extends LibraryItem>(
   mode: string,
   { plays = () => 0 }: { plays?: (item: Item) => number } = {},
 ): Item[] {
-  const known = librarySortMode(kind, mode);
+  const known = SETTINGS[`${kind}Order`]?.read(mode) ?? 'custom';
   const all: Item[] = Array.isArray(items) ? items.filter(Boolean) : [];
   if (known === 'custom') return all;
   return all.sort(known === 'plays-desc' ? mostPlayed(all, plays) : LIBRARY_ORDERS[known]);

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test } from 'vitest';
-import { setAdv } from '../../shell/base';
+import { set } from '../../shell/storage/settings';
 import { currentUiAlpha, setUiAlpha } from '../settings/opacity';
 import { onBackgroundChanged } from './lowered-opacity';
 import { applyMeshCfg } from './mesh-layout';
@@ -20,7 +20,7 @@ test.each([
   ['is left alone where it is low', 40, [add, remove], 40],
   ['stays where the listener moved it', 80, [add, () => setUiAlpha(65), remove], 65],
   ['stays low when another background goes', 80, [add, () => onBackgroundChanged('cover', false)], 50],
-  ['is left alone where the listener said so', 80, [() => setAdv('ui_alpha_auto', false), add], 80],
+  ['is left alone where the listener said so', 80, [() => set('backgroundsShow', false), add], 80],
 ])('the interface’s opacity %s', (_, before, steps, after) => {
   setUiAlpha(before);
   for (const step of steps) step();

@@ -1,25 +1,18 @@
 /** A picture or a video of the listener's own behind the whole page. The file is used where it lies. */
 
-import { getAdv, readWhole } from '../../shell/base';
 import { isMoving, isVideo } from '../../shell/covers/own-media';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { state } from '../../shell/state';
+import { get, whenChanged } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
 import { make } from '../../shell/widgets/make';
 import { playWhile, unloadVideo } from '../../shell/widgets/video';
 import { Tm } from '../../shell/words';
-import { clamp } from '../colours/colour';
 import { type Extremes, watchExtremes } from './picture-extremes';
 
 const KEY = 'plovik_bg_url';
-const SETTINGS = {
-  opacity: { min: 5, max: 100, initial: 100 },
-  blur: { min: 0, max: 40, initial: 0 },
-};
 const SMOOTH_PIXELS = 1920 * 1080 * 1.2;
-
-type Setting = keyof typeof SETTINGS;
 
 /** Of the picture on show; none while there is nothing to see. */
 let extremes: Extremes | null = null;
@@ -34,14 +27,9 @@ export function keepCustomBackground(address: string): void {
   else localStorage.removeItem(KEY);
 }
 
-export function backgroundSetting(name: Setting): number {
-  const { min, max, initial } = SETTINGS[name];
-  return clamp(readWhole(`plovik_bg_${name}`, initial), min, max);
-}
-
 /** What the page's texts have to be told from, and how much of it shows, from 0 to 1. */
 export function customBackgroundOnShow(): { extremes: Extremes; share: number } | null {
-  return extremes && { extremes, share: backgroundSetting('opacity') / 100 };
+  return extremes && { extremes, share: get('backgroundOpacity') / 100 };
 }
 
 export function updateCustomBg(): void {
@@ -54,14 +42,14 @@ export function updateCustomBg(): void {
     if (address) layer.append(mediaOf(address, layer));
   }
   // Panels would blur a moving picture anew for every frame: it is blurred once, as a whole.
-  const isLite = isMoving(address) && getAdv('glass_blur', false);
-  const blur = backgroundSetting('blur');
+  const isLite = isMoving(address) && get('glass');
+  const blur = get('backgroundBlur');
   document.body.classList.toggle('glass-lite', isLite);
   document.body.classList.toggle('has-video-bg', isVideo(address));
   layer.classList.toggle('hidden', !address);
   layer.classList.toggle('is-blurred', blur > 0 || isLite);
   layer.style.setProperty('--bg-blur', `${blur}px`);
-  layer.style.opacity = String(backgroundSetting('opacity') / 100);
+  layer.style.opacity = String(get('backgroundOpacity') / 100);
   syncBgVideoPlayback();
 }
 
@@ -112,5 +100,7 @@ export function setUpCustomBackground(repaint: () => void): void {
   followGround = repaint;
   on('plovik:window-shown', syncBgVideoPlayback);
   on('plovik:window-hidden', syncBgVideoPlayback);
+  whenChanged(['backgroundOpacity', 'backgroundBlur', 'glass'], updateCustomBg);
+  whenChanged(['backgroundOpacity'], repaint);
   updateCustomBg();
 }

@@ -1,6 +1,6 @@
 /** A background that was just added should be seen: the interface lets it through until it goes again. */
 
-import { getAdv } from '../../shell/base';
+import { get, whenChanged } from '../../shell/storage/settings';
 import { currentUiAlpha, setUiAlpha } from '../settings/opacity';
 import { customBackground } from './custom-background';
 
@@ -12,9 +12,13 @@ const SEE_THROUGH = 50;
 type Kind = 'custom' | 'cover';
 
 export function onBackgroundChanged(kind: Kind, isOn: boolean): void {
-  if (!getAdv('ui_alpha_auto')) return;
+  if (!get('backgroundsShow')) return;
   if (isOn) lower(kind);
   else raise(kind);
+}
+
+export function setUpLoweredOpacity(): void {
+  whenChanged(['coverBackground'], () => onBackgroundChanged('cover', get('coverBackground')));
 }
 
 function lower(kind: Kind): void {
@@ -27,7 +31,7 @@ function lower(kind: Kind): void {
 
 function raise(kind: Kind): void {
   const cause = localStorage.getItem(LOWERED_FOR);
-  const isStillNeeded = cause ? cause !== kind : customBackground() !== '' || getAdv('cover_bg');
+  const isStillNeeded = cause ? cause !== kind : customBackground() !== '' || get('coverBackground');
   if (isStillNeeded) return;
   const before = localStorage.getItem(BEFORE);
   const isUntouched = localStorage.getItem(LOWERED_TO) === String(currentUiAlpha());

@@ -1,6 +1,7 @@
 /** Where the two colour spots sit, how fast they drift and how soft they are. No control sets this: it is stored. */
 
-import { isRecord, safeJson } from '../../shell/base';
+import { isRecord } from '../../shell/base';
+import { get } from '../../shell/storage/settings';
 import { clamp } from '../colours/colour';
 
 interface Spot {
@@ -17,7 +18,6 @@ interface MeshCfg {
   blur: number;
 }
 
-export const MESH_CFG_KEY = 'plovik_mesh_cfg';
 const DEFAULT_MESH_CFG: MeshCfg = { p1: { x: 20, y: 0 }, p2: { x: 85, y: 5 }, speed: 0, blur: 0 };
 
 export function applyMeshCfg(): void {
@@ -36,8 +36,8 @@ export function applyMeshCfg(): void {
 }
 
 function readMeshCfg(): MeshCfg {
-  const stored = safeJson(MESH_CFG_KEY, null);
-  if (!isRecord(stored) || !stored.p1 || !stored.p2) return DEFAULT_MESH_CFG;
+  const stored = get('meshLayout');
+  if (!stored.p1 || !stored.p2) return DEFAULT_MESH_CFG;
   return {
     p1: spotOf(stored.p1, DEFAULT_MESH_CFG.p1),
     p2: spotOf(stored.p2, DEFAULT_MESH_CFG.p2),

@@ -1,14 +1,13 @@
 /** Two soft spots in the look's colours behind the page. */
 
-import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { whenReloaded } from '../../shell/storage/reload';
+import { follow, get, whenChanged } from '../../shell/storage/settings';
 import { clamp, hexToRgb, mixHex, rgbToHex } from '../colours/colour';
 import type { Mode } from '../colours/palette';
 import { coverOnShow } from '../cover/cover-ring';
 import { getCoverDominantColors } from '../cover/dominant-colours';
-import { applyMeshCfg, MESH_CFG_KEY } from './mesh-layout';
+import { applyMeshCfg } from './mesh-layout';
 
 interface Spots {
   accent: string;
@@ -26,9 +25,9 @@ let front = 'a';
 let coverColours: [string, string] | null = null;
 
 export function setUpMesh(): void {
-  applyMeshCfg();
-  whenReloaded([MESH_CFG_KEY], applyMeshCfg);
-  whenReloaded(['plovik_mesh_brightness'], repaintMesh);
+  follow('meshLayout', applyMeshCfg);
+  whenChanged(['meshBrightness', 'meshFollowsIntensity'], repaintMesh);
+  whenChanged(['meshFollowsCover'], refreshMeshCover);
 }
 
 export function updateMeshGradient(spots: Spots): void {
@@ -36,7 +35,7 @@ export function updateMeshGradient(spots: Spots): void {
   const [shown, hidden] = front === 'a' ? layers() : layers().reverse();
   if (!shown || !hidden) return;
   const strength = clamp(state.meshBrightness, 0, 100) / 100;
-  if (!getAdv('mesh_gradient', false) || !strength) {
+  if (!get('mesh') || !strength) {
     for (const layer of [shown, hidden]) layer.style.opacity = '0';
     painted = '';
     return;
@@ -51,7 +50,7 @@ export function updateMeshGradient(spots: Spots): void {
 }
 
 /** After a change of what the spots depend on beside the look. */
-export function repaintMesh(): void {
+function repaintMesh(): void {
   if (last) updateMeshGradient(last);
 }
 
@@ -61,7 +60,7 @@ export function refreshMeshCover(): void {
 }
 
 async function takeCoverColours(): Promise<void> {
-  const cover = getAdv('mesh_cover_color', false) ? coverOnShow() : '';
+  const cover = get('meshFollowsCover') ? coverOnShow() : '';
   const colours = cover ? await getCoverDominantColors(cover) : null;
   if (cover && (!colours || cover !== coverOnShow())) return;
   coverColours = colours && [colorToHex(colours[0]), colorToHex(colours[1])];
@@ -73,9 +72,9 @@ function layers(): HTMLElement[] {
 }
 
 function paintSpots({ accent, accent2, mode }: Spots, strength: number): string {
-  const followsCover = getAdv('mesh_cover_color', false) && state.themeMode === 'auto';
+  const followsCover = get('meshFollowsCover') && state.themeMode === 'auto';
   const colours = (followsCover && coverColours) || [accent, accent2];
-  const greyness = getAdv('mesh_follow_intensity') ? 1 - clamp(state.themeIntensity, 0, 100) / 100 : 0;
+  const greyness = get('meshFollowsIntensity') ? 1 - clamp(state.themeIntensity, 0, 100) / 100 : 0;
   const [one, other] = colours.map((colour, index) => {
     const alpha = (ALPHAS[mode][index] ?? 0) * strength;
     return `rgba(${hexToRgb(mixHex(colour, GREY, greyness)).join(', ')}, ${alpha.toFixed(3)})`;

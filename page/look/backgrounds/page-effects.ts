@@ -3,11 +3,11 @@
  * page where the listener prefers that.
  */
 
-import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { afterViewChange } from '../../shell/layout/views';
 import type { ViewName } from '../../shell/records';
 import { state } from '../../shell/state';
+import { follow } from '../../shell/storage/settings';
 
 interface Effect {
   element: HTMLElement;
@@ -31,13 +31,13 @@ export function setUpPageEffects(): void {
     const element = byId(id);
     return element ? [{ element, view, home: element.parentNode, next: element.nextSibling }] : [];
   });
-  applyFxClip();
+  follow('clipEffects', applyFxClip);
   afterViewChange(updateFxVisibility);
 }
 
 /** Moves every effect to where the listener wants it. */
-export function applyFxClip(): void {
-  const isFree = !getAdv('clip_fx', false);
+function applyFxClip(isClipped: boolean): void {
+  const isFree = !isClipped;
   document.body.classList.toggle('no-clip-fx', isFree);
   for (const { element, home, next } of effects) {
     if (isFree) byId('fx-root')?.append(element);

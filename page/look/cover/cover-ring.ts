@@ -13,6 +13,7 @@ import { soundFirst } from '../../player/stream/sound-first';
 import { SelvoPerf } from '../../shell/device/perf';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { follow, get } from '../../shell/storage/settings';
 import { clamp } from '../colours/colour';
 import {
   easeMorph,
@@ -23,8 +24,6 @@ import {
   PROFILE_SIZE,
   shapeProfile,
 } from './shapes';
-
-const KEY = 'plovik_m3_cover';
 
 const CANVAS_PX = 120;
 const COVER_PX = 70;
@@ -103,7 +102,7 @@ function coverSide(size: number): number {
 }
 
 export function m3cEnabled(): boolean {
-  return localStorage.getItem(KEY) !== '0' && !document.body.classList.contains('perf');
+  return get('shapedCover') && !document.body.classList.contains('perf');
 }
 
 /** Draws for as long as music plays or the pointer moves something. */
@@ -137,14 +136,7 @@ export function setUpCoverRing(): void {
     if (!document.hidden) applyM3Cover();
   });
 
-  const button = byId('toggle-m3-cover');
-  button?.classList.toggle('active', localStorage.getItem(KEY) !== '0');
-  button?.addEventListener('click', () => {
-    const isOn = button.classList.toggle('active');
-    localStorage.setItem(KEY, isOn ? '1' : '0');
-    applyM3Cover();
-  });
-  applyM3Cover();
+  follow('shapedCover', applyM3Cover);
 }
 
 function step(now: number): void {

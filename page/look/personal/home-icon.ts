@@ -2,18 +2,18 @@
 
 import { isVideo } from '../../shell/covers/own-media';
 import { byId } from '../../shell/elements';
+import { follow, set } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
 import { markChosen } from '../../shell/widgets/choice';
 import { Tm } from '../../shell/words';
 
-/** Holds the id of a choice, or the address of a picture of the listener's own. */
-const KEY = 'plovik_app_icon';
 const CLASSIC = 'classic';
 const HOME_ICONS = new Map([
   ['plovik', '../assets/icon.svg'],
   ['selvo-mark', '../assets/mark.svg'],
 ]);
 
+/** The setting holds the id of a choice, or the address of a picture of the listener's own. */
 function homeIconSrc(value: string): string | undefined {
   return /^(?:file|https?|data|blob):/.test(value) ? value : HOME_ICONS.get(value);
 }
@@ -28,16 +28,11 @@ function applyHomeAppIcon(value: string): void {
   for (const choice of choices()) markChosen(choice, choice.dataset.homeIcon === (address ? value : CLASSIC));
 }
 
-function setHomeAppIcon(value: string): void {
-  localStorage.setItem(KEY, value);
-  applyHomeAppIcon(value);
-}
-
 async function pickOwnIcon(): Promise<void> {
   const address = await window.hostAPI?.pickMedia();
   if (!address) return;
   if (isVideo(address)) showToast(Tm('Pick an image for the icon'));
-  else setHomeAppIcon(address);
+  else set('homeIcon', address);
 }
 
 function choices(): NodeListOf<HTMLElement> {
@@ -46,12 +41,12 @@ function choices(): NodeListOf<HTMLElement> {
 
 export function setUpHomeIconPicker(): void {
   for (const choice of choices()) {
-    choice.addEventListener('click', () => setHomeAppIcon(choice.dataset.homeIcon ?? CLASSIC));
+    choice.addEventListener('click', () => set('homeIcon', choice.dataset.homeIcon ?? CLASSIC));
   }
   const own = byId('btn-pick-custom-home-icon');
   own?.classList.toggle('hidden', !window.hostAPI);
   own?.addEventListener('click', () => void pickOwnIcon());
   // The choice stays stored: the file may be back at the next start.
   byId('nav-home-app-icon')?.addEventListener('error', () => applyHomeAppIcon(CLASSIC));
-  applyHomeAppIcon(localStorage.getItem(KEY) ?? CLASSIC);
+  follow('homeIcon', applyHomeAppIcon);
 }

@@ -1,12 +1,7 @@
 /** Other drawings for the icons of the navigation and the player bar. The sprite holds them as "PACK-NAME". */
 
-import { whenReloaded } from '../../shell/storage/reload';
-import { wireSettingDropdown } from '../settings/setting-dropdown';
-
-const KEY = 'plovik_icon_pack';
-/** The page's own icons. */
-const DEFAULT_PACK = 'material';
-const ICON_PACKS = ['sf', 'lucide', 'solar'];
+import type { Value } from '../../../shared/storage/settings';
+import { follow } from '../../shell/storage/settings';
 
 const TARGETS = {
   'nav-discover': 'discover',
@@ -25,18 +20,16 @@ const TARGETS = {
   'volume-icon': 'volume',
 };
 
-function applyIconPack(): void {
-  const pack = ICON_PACKS.find((id) => id === localStorage.getItem(KEY));
-  document.body.dataset.iconPack = pack ?? DEFAULT_PACK;
+function applyIconPack(pack: Value<'iconPack'>): void {
+  document.body.dataset.iconPack = pack;
   for (const [id, name] of Object.entries(TARGETS)) {
     const use = document.querySelector(`#${id} use`);
-    const wanted = pack ? `#i-${pack}-${name}` : `#i-${name}`;
+    // The page's own icons have no name of their pack.
+    const wanted = pack === 'material' ? `#i-${name}` : `#i-${pack}-${name}`;
     if (use?.getAttribute('href') !== wanted) use?.setAttribute('href', wanted);
   }
 }
 
 export function setUpIconPacks(): void {
-  applyIconPack();
-  wireSettingDropdown({ name: 'icon-pack', key: KEY, fallback: DEFAULT_PACK, onPick: applyIconPack });
-  whenReloaded([KEY], applyIconPack);
+  follow('iconPack', applyIconPack);
 }

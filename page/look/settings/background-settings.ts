@@ -2,19 +2,8 @@
 
 import { pickOwnMedia } from '../../shell/covers/own-media';
 import { byId } from '../../shell/elements';
-import {
-  backgroundSetting,
-  customBackground,
-  keepCustomBackground,
-  updateCustomBg,
-} from '../backgrounds/custom-background';
+import { customBackground, keepCustomBackground, updateCustomBg } from '../backgrounds/custom-background';
 import { onBackgroundChanged } from '../backgrounds/lowered-opacity';
-import { updateThemeFromState } from '../theme';
-
-const SLIDERS = [
-  ['opacity', '%'],
-  ['blur', 'px'],
-] as const;
 
 /** An empty address takes the background away. */
 export function setCustomBackground(address: string): void {
@@ -32,14 +21,10 @@ export function refreshBackground(): void {
 function showControls(): void {
   const hasBackground = customBackground() !== '';
   byId('btn-remove-custom-bg')?.toggleAttribute('disabled', !hasBackground);
-  for (const [name, unit] of SLIDERS) {
-    const value = String(backgroundSetting(name));
-    byId(`val-bg-${name}`)?.replaceChildren(value + unit);
-    const slider = byId(`slider-bg-${name}`, 'input');
-    if (!slider) continue;
-    slider.value = value;
-    slider.disabled = !hasBackground;
-    slider.closest('.setting-item')?.classList.toggle('is-disabled', !hasBackground);
+  for (const id of ['slider-bg-opacity', 'slider-bg-blur']) {
+    const slider = byId(id, 'input');
+    slider?.toggleAttribute('disabled', !hasBackground);
+    slider?.closest('.setting-item')?.classList.toggle('is-disabled', !hasBackground);
   }
 }
 
@@ -52,12 +37,4 @@ export function setUpBackgroundSettings(): void {
   showControls();
   byId('btn-choose-custom-bg')?.addEventListener('click', () => void chooseBackground());
   byId('btn-remove-custom-bg')?.addEventListener('click', () => setCustomBackground(''));
-  for (const [name] of SLIDERS) {
-    const slider = byId(`slider-bg-${name}`, 'input');
-    slider?.addEventListener('input', () => {
-      localStorage.setItem(`plovik_bg_${name}`, slider.value);
-      refreshBackground();
-      if (name === 'opacity') updateThemeFromState();
-    });
-  }
 }

@@ -1,14 +1,13 @@
 /** A setting that another one keeps from having any effect says so. It can still be set for later. */
 
-import { getAdv } from '../../shell/base';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
+import { get } from '../../shell/storage/settings';
 import { T } from '../../shell/words';
 import { customBackground } from '../backgrounds/custom-background';
 import { followsCover } from '../theme';
 import { currentUiAlpha } from './opacity';
-import { reducesMotion } from './reduced-motion';
 
 /** Answers what stands in the way, if anything does. */
 type Obstacle = () => string | false;
@@ -17,15 +16,15 @@ const has = (name: string) => document.body.classList.contains(name);
 
 const perf: Obstacle = () => has('perf') && T('Off in performance mode');
 const frameCap: Obstacle = () => has('perf') && T('Limited in performance mode');
-const stillness: Obstacle = () => reducesMotion() && T('Off while motion is reduced');
+const stillness: Obstacle = () => get('reduceMotion') && T('Off while motion is reduced');
 const ownColours: Obstacle = () => !followsCover() && T('Needs Auto (album)');
 const coverColours: Obstacle = () => followsCover() && T('Set by the cover');
 const grey: Obstacle = () => has('intensity-zero') && !followsCover() && T('Needs more intensity');
-const noCover: Obstacle = () => !getAdv('cover_bg') && T('Needs the cover background');
+const noCover: Obstacle = () => !get('coverBackground') && T('Needs the cover background');
 const covered: Obstacle = () => has('cover-bg-on') && T('Hidden by the cover background');
 const solid: Obstacle = () => currentUiAlpha() === 100 && T('Hidden at full interface opacity');
 const solidOverOwn: Obstacle = () => customBackground() !== '' && solid();
-const noMesh: Obstacle = () => !getAdv('mesh_gradient', false) && T('No mesh background is on');
+const noMesh: Obstacle = () => !get('mesh') && T('No mesh background is on');
 const noWave: Obstacle = () => has('bar-wave-off') && T('Needs the wave visualizer');
 const compactWave: Obstacle = () => !has('bar-viz-behind') && T('Needs Behind bar');
 const noCarousel: Obstacle = () => has('home-rows') && T('Needs the SELVO home layout');
@@ -34,8 +33,7 @@ const noEngineNames: Obstacle = () =>
   !has('compact-engine-btns') &&
   document.querySelector('.platform-btn span')?.checkVisibility() === false &&
   T('Needs a wider window');
-const onBattery: Obstacle = () =>
-  has('perf') && !byId('btn-perf-mode')?.classList.contains('active') && T('Kept on by the battery saver');
+const onBattery: Obstacle = () => has('perf') && !get('performance') && T('Kept on by the battery saver');
 
 /** By a control of the row. The first obstacle is the one that is named. */
 const ROWS: Record<string, Obstacle[]> = {

@@ -1,113 +1,96 @@
 /** How much the panels, and the texts, let through of what lies behind them. */
 
+import { SETTINGS } from '../../../shared/storage/settings';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { whenReloaded } from '../../shell/storage/reload';
+import { chosen, follow, get, set, whenChanged } from '../../shell/storage/settings';
 import { clamp } from '../colours/colour';
 import type { Mode } from '../colours/palette';
 
-interface Opacity {
-  key: string;
-  /** As in "slider-ui-alpha". */
-  name: string;
-  min: number;
-  initial: number;
-}
-
-export const THINNEST_UI = 20;
-
-const UI: Opacity = { key: 'plovik_ui_alpha', name: 'ui-alpha', min: THINNEST_UI, initial: 20 };
-const TEXT: Opacity = { key: 'plovik_text_alpha', name: 'text-alpha', min: 1, initial: 100 };
+export const THINNEST_UI = SETTINGS.uiAlpha.least ?? 0;
 
 /** What the light look found and set, to put it back when the page turns dark again. */
 const BEFORE_LIGHT = 'plovik_ui_alpha_light_prev';
 const SET_BY_LIGHT = 'plovik_ui_alpha_light_auto';
 
+/** In force. While the colours follow covers, another device's waits in the storage. */
+let shown = 100;
 let lastMode: Mode | null = null;
 let repaint = () => {};
 
-/** The stored values, before the first paint. */
+/** Before the first paint. */
 export function applyUiOpacity(): void {
-  for (const opacity of [UI, TEXT]) showStored(opacity);
+  show(get('uiAlpha'));
+  follow('textAlpha', (percent) => setVariable('text-alpha', percent));
 }
 
 /** `followGround` lets the texts follow what now shows through. */
 export function setUpOpacity(followGround: () => void): void {
   repaint = followGround;
-  for (const opacity of [UI, TEXT]) {
-    const slider = sliderOf(opacity);
-    const set = (percent: number) => (opacity === UI ? setUiAlpha(percent) : setOpacity(opacity, percent));
-    slider?.addEventListener('input', () => set(Number(slider.value)));
-    byId(`btn-reset-${opacity.name}`)?.addEventListener('click', () => set(100));
-  }
-  whenReloaded([TEXT.key], () => showStored(TEXT));
-  whenReloaded([UI.key], takeUiAlpha);
+  byId('slider-ui-alpha', 'input')?.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLInputElement) setUiAlpha(target.valueAsNumber);
+  });
+  byId('btn-reset-ui-alpha')?.addEventListener('click', () => setUiAlpha(100));
+  whenChanged(['uiAlpha'], takeUiAlpha);
 }
 
 /** Another device's. It was chosen for the mode that comes with it, so the page takes both as it does at a start. */
 function takeUiAlpha(): void {
   // There it goes solid and back with every light cover, which is nothing to the covers here.
-  if (state.themeMode === 'auto') return;
-  showStored(UI);
+  if (get('uiAlpha') === shown || state.themeMode === 'auto') return;
+  show(get('uiAlpha'));
   lastMode = null;
   repaint();
 }
 
 /** The one way to change the interface's opacity for the listener. */
 export function setUiAlpha(percent: number): void {
-  setOpacity(UI, percent);
+  change(percent);
   repaint();
 }
 
-/** As it stands on its slider. */
 export function currentUiAlpha(): number {
-  return Number(sliderOf(UI)?.value);
+  return shown;
 }
 
 /** See-through panels read badly on a light page: it goes solid while it is light, then back. */
 export function followMode(mode: Mode): void {
   const before = lastMode;
   lastMode = mode;
-  if (before === mode || !sliderOf(UI)) return;
+  if (before === mode) return;
   if (mode === 'dark') endSolid();
   // A page that opens light keeps what the listener once chose for it.
-  else if (before ? currentUiAlpha() < 100 : localStorage.getItem(UI.key) === null) goSolid();
+  else if (before ? shown < 100 : chosen('uiAlpha') === undefined) goSolid();
 }
 
 function goSolid(): void {
-  localStorage.setItem(BEFORE_LIGHT, String(currentUiAlpha()));
+  localStorage.setItem(BEFORE_LIGHT, String(shown));
   localStorage.setItem(SET_BY_LIGHT, '100');
-  setOpacity(UI, 100);
+  change(100);
 }
 
 /** The page may have turned dark while it was closed, by a ready-made look. */
 function endSolid(): void {
   const previous = localStorage.getItem(BEFORE_LIGHT);
-  const isUntouched = localStorage.getItem(SET_BY_LIGHT) === String(currentUiAlpha());
-  if (previous !== null && isUntouched) setOpacity(UI, Number(previous));
+  const isUntouched = localStorage.getItem(SET_BY_LIGHT) === String(shown);
+  if (previous !== null && isUntouched) change(Number(previous));
   localStorage.removeItem(BEFORE_LIGHT);
   localStorage.removeItem(SET_BY_LIGHT);
 }
 
-function setOpacity(opacity: Opacity, percent: number): void {
-  localStorage.setItem(opacity.key, String(show(opacity, percent)));
+function change(percent: number): void {
+  show(clamp(Math.trunc(percent) || 100, THINNEST_UI, 100));
+  set('uiAlpha', shown);
 }
 
-function showStored(opacity: Opacity): void {
-  const stored = localStorage.getItem(opacity.key);
-  show(opacity, stored === null ? opacity.initial : Number.parseInt(stored, 10));
+function show(percent: number): void {
+  shown = percent;
+  setVariable('ui-alpha', percent);
+  const slider = byId('slider-ui-alpha', 'input');
+  if (slider) slider.value = String(percent);
+  byId('val-ui-alpha')?.replaceChildren(`${percent}%`);
 }
 
-/** Answers the value in force: nothing readable, and nothing at all, mean fully opaque. */
-function show(opacity: Opacity, percent: number): number {
-  const value = clamp(Math.trunc(percent) || 100, opacity.min, 100);
-  const slider = sliderOf(opacity);
-  if (slider) slider.value = String(value);
-  byId(`val-${opacity.name}`)?.replaceChildren(`${value}%`);
-  document.documentElement.style.setProperty(`--${opacity.name}`, `${value}%`);
-  return value;
-}
-
-function sliderOf({ name }: Opacity): HTMLInputElement | null {
-  return byId(`slider-${name}`, 'input');
+function setVariable(name: string, percent: number): void {
+  document.documentElement.style.setProperty(`--${name}`, `${percent}%`);
 }

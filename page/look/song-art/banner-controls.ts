@@ -2,10 +2,10 @@
 
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { readWhole } from '../../shell/base';
 import { getTrackArt, setTrackArt, type TrackArt } from '../../shell/covers/track-art';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
+import { chosen, get } from '../../shell/storage/settings';
 import { applyTrackBannerFx } from './banner-look';
 
 type BannerFx = NonNullable<TrackArt['bannerFx']>;
@@ -17,9 +17,9 @@ const SLIDERS = ['blur', 'opacity', 'fade'] as const;
 export function renderTrackBannerFxControls(track: Track): void {
   const fx: BannerFx = {
     enabled: false,
-    blur: readWhole('plovik_banner_blur', 3),
-    opacity: readWhole('plovik_banner_opacity', 100),
-    fade: readWhole('plovik_banner_fade', 100),
+    blur: get('bannerBlur'),
+    opacity: get('bannerOpacity'),
+    fade: chosen('bannerFade') ?? 100,
     ...getTrackArt(track).bannerFx,
   };
   const change = (patch: Partial<BannerFx>) => {

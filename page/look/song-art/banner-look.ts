@@ -1,23 +1,23 @@
 /** How the banner behind the karaoke view is blurred, faded and fitted: for all songs, and for one. */
 
-import { readWhole } from '../../shell/base';
 import type { TrackArt } from '../../shell/covers/track-art';
 import { el } from '../../shell/elements';
+import { get } from '../../shell/storage/settings';
 
-const FITS = new Map([
-  ['fit', { 'object-fit': 'contain', fit: 'contain', scale: 'none' }],
-  ['stretch', { 'object-fit': 'fill', fit: '100% 100%', scale: 'none' }],
-]);
-const ZOOM = { 'object-fit': 'cover', fit: 'cover', scale: 'scale(1.06)' };
+const FITS = {
+  zoom: { 'object-fit': 'cover', fit: 'cover', scale: 'scale(1.06)' },
+  fit: { 'object-fit': 'contain', fit: 'contain', scale: 'none' },
+  stretch: { 'object-fit': 'fill', fit: '100% 100%', scale: 'none' },
+};
 
 export function applyBannerLook(): void {
-  const fade = `${readWhole('plovik_banner_fade', 38)}%`;
+  const fade = `${get('bannerFade')}%`;
   setVariables(document.documentElement, {
-    blur: `${readWhole('plovik_banner_blur', 3)}px`,
-    opacity: String(readWhole('plovik_banner_opacity', 100) / 100),
+    blur: `${get('bannerBlur')}px`,
+    opacity: String(get('bannerOpacity') / 100),
     'fade-base': fade,
     'fade-end': fade,
-    ...(FITS.get(localStorage.getItem('plovik_banner_fit') ?? '') ?? ZOOM),
+    ...FITS[get('bannerFit')],
   });
 }
 

@@ -3,22 +3,14 @@
 import { byId, el } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { state } from '../../shell/state';
-import { whenReloaded } from '../../shell/storage/reload';
+import { follow } from '../../shell/storage/settings';
 import { markChosen } from '../../shell/widgets/choice';
 import { markOption } from '../../shell/widgets/dropdown';
 import { T } from '../../shell/words';
 import { showSlider } from '../show-slider';
 import { resyncLyrics } from '../view/highlight';
 import { closeFontMenu } from './panel';
-import {
-  animationOf,
-  fontStackOf,
-  getTvk,
-  saveTvk,
-  TVK_DEFAULTS,
-  TVK_KEY,
-  type TvkSettings,
-} from './text-settings';
+import { animationOf, fontStackOf, getTvk, saveTvk, TVK_DEFAULTS, type TvkSettings } from './text-settings';
 
 const SLIDERS = [
   { field: 'size', unit: '%' },
@@ -48,15 +40,13 @@ export function setUpTextControls(): void {
   byId('btn-tvk-reset')?.addEventListener('click', () => change(TVK_DEFAULTS));
 
   const showStored = () => show(getTvk());
-  showStored();
-  whenReloaded([TVK_KEY], showStored);
+  follow('karaokeText', showStored);
   on('plovik:i18n', showStored);
 }
 
 function change(patch: Partial<TvkSettings>): void {
   const settings = { ...getTvk(), ...patch };
   saveTvk(settings);
-  show(settings);
   // The lines have moved, and the list is as high as before.
   if (state.isTvKaraokeOpen) resyncLyrics();
 }

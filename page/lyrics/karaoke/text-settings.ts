@@ -1,7 +1,7 @@
 /** How the lyrics look in the karaoke view, as it is stored. */
 
 import { SF_FONT_STACK } from '../../look/font';
-import { isRecord, safeJson } from '../../shell/base';
+import { get, set } from '../../shell/storage/settings';
 
 export interface TvkSettings {
   /** A name of `TVK_FONTS`, or a list of fonts. */
@@ -17,8 +17,6 @@ export interface TvkSettings {
   /** Milliseconds of that change. */
   speed: number;
 }
-
-export const TVK_KEY = 'plovik_tvk';
 
 export const TVK_DEFAULTS: TvkSettings = {
   font: 'inherit',
@@ -44,8 +42,7 @@ const TVK_FONTS = new Map([
 ]);
 
 export function getTvk(): TvkSettings {
-  const value = safeJson(TVK_KEY, null);
-  const stored = isRecord(value) ? value : {};
+  const stored = get('karaokeText');
   const text = (field: 'font' | 'anim') => {
     const found = stored[field];
     return (typeof found === 'string' && found) || TVK_DEFAULTS[field];
@@ -67,7 +64,7 @@ export function getTvk(): TvkSettings {
 }
 
 export function saveTvk(settings: TvkSettings): void {
-  localStorage.setItem(TVK_KEY, JSON.stringify(settings));
+  set('karaokeText', { ...settings });
 }
 
 export function fontStackOf({ font }: TvkSettings): string {

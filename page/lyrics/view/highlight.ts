@@ -3,10 +3,10 @@
 import { spacedWords } from '../../../shared/lyrics/line-text';
 import { sendStateToServer } from '../../player/now-playing/outward';
 import { drawEachFrame, wakeRenderLoop } from '../../player/sound/render-loop';
-import { getAdv } from '../../shell/base';
 import { el } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { state } from '../../shell/state';
+import { get } from '../../shell/storage/settings';
 import { evenWordIndex, hasTimedLines, type Sung, sungAt } from '../line-times';
 import { updateActiveGradient } from './gradient';
 import { miniLyricsShown, updateMiniLyricsHighlight } from './mini';
@@ -56,7 +56,7 @@ function highlight(list: HTMLElement, sung: Sung | null): void {
   if (state.forceSnapLyrics || index !== state.lastActiveLyricIdx) {
     // Measured before anything is written, so that the page isn't laid out twice.
     if (list.clientHeight < LEAST_HEIGHT) return;
-    if (getAdv('lyrics_autoscroll')) {
+    if (get('lyricsScroll')) {
       const scroll = state.forceSnapLyrics ? snapLyricsScroll : animateLyricsScroll;
       scroll(list, line ? getLyricTargetScroll(line, list) : 0);
     }

@@ -4,6 +4,7 @@ import { wakeRenderLoop } from '../../player/sound/render-loop';
 import { byId } from '../../shell/elements';
 import type { LyricLine } from '../../shell/records';
 import { state } from '../../shell/state';
+import { get, set } from '../../shell/storage/settings';
 import { make } from '../../shell/widgets/make';
 import { T } from '../../shell/words';
 import { type Sung, sungAt } from '../line-times';
@@ -12,11 +13,8 @@ import { getLyricTargetScroll } from './scroll';
 import { seekOnClick } from './seeking';
 import { lyricWordSpans, markSungWord } from './words';
 
-const KEY = 'plovik_mini_lyrics';
-
 const miniList = () => byId('mini-lyrics-container');
-const isWanted = () => localStorage.getItem(KEY) === '1';
-const isDue = () => document.body.classList.contains('mini') && isWanted();
+const isDue = () => document.body.classList.contains('mini') && get('miniLyrics');
 
 export function miniLyricsShown(): boolean {
   return document.body.classList.contains('mini-lyrics-on');
@@ -67,8 +65,8 @@ function followWindow(): void {
 }
 
 async function toggleMiniLyrics(): Promise<void> {
-  const wanted = !isWanted();
-  localStorage.setItem(KEY, wanted ? '1' : '0');
+  const wanted = !get('miniLyrics');
+  set('miniLyrics', wanted);
   // The window grows first; if it can't, the lyrics still show.
   await window.hostAPI?.setMiniLyrics(wanted).catch(() => false);
   followWindow();

@@ -1,7 +1,7 @@
 /** The drawer's two looks: a small cover above the lyrics, or the cover alone. */
 
-import { reducesMotion } from '../../look/settings/reduced-motion';
 import { byId, el } from '../../shell/elements';
+import { get } from '../../shell/storage/settings';
 import { I18N } from '../../shell/words';
 
 const SLIDE = { duration: 380, easing: 'cubic-bezier(0.2, 0, 0, 1)' };
@@ -22,7 +22,7 @@ export function flipAnimate(element: HTMLElement | null, change: () => void): vo
   const before = element?.getBoundingClientRect();
   change();
   const after = element?.getBoundingClientRect();
-  if (!before?.width || !after?.width || reducesMotion()) return;
+  if (!before?.width || !after?.width || get('reduceMotion')) return;
   // In percent, which the page's zoom leaves alone.
   const x = (100 * (before.x - after.x)) / after.width;
   const y = (100 * (before.y - after.y)) / after.height;

@@ -1,7 +1,7 @@
 /** Brings a line to the middle of its list. One glide runs at a time. */
 
 import { clamp } from '../../look/colours/colour';
-import { reducesMotion } from '../../look/settings/reduced-motion';
+import { get } from '../../shell/storage/settings';
 import { getLyricsEase, getLyricsSpeed } from '../preferences';
 
 let lyricsScrollRaf = 0;
@@ -23,7 +23,7 @@ export function snapLyricsScroll(list: HTMLElement, target: number): void {
 export function animateLyricsScroll(list: HTMLElement, target: number): void {
   const from = list.scrollTop;
   const distance = target - from;
-  if (Math.abs(distance) < 1 || reducesMotion()) {
+  if (Math.abs(distance) < 1 || get('reduceMotion')) {
     snapLyricsScroll(list, target);
     return;
   }

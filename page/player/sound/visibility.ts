@@ -1,8 +1,8 @@
 /** A window that nobody sees costs nothing but its music. */
 
-import { getAdv } from '../../shell/base';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
+import { get } from '../../shell/storage/settings';
 import { stopRenderLoop, wakeRenderLoop } from './render-loop';
 
 const TRIM_AFTER_MS = 10_000;
@@ -21,7 +21,7 @@ function handleVisibilityChange(isVisible: boolean): void {
   } else {
     stopRenderLoop();
     emit('plovik:window-hidden');
-    if (getAdv('trim_bg')) trimTimer = window.setTimeout(() => window.hostAPI?.trimMemory(), TRIM_AFTER_MS);
+    if (get('trimMemory')) trimTimer = window.setTimeout(() => window.hostAPI?.trimMemory(), TRIM_AFTER_MS);
   }
 }
 

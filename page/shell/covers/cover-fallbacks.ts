@@ -36,6 +36,14 @@ export function songCover(track: Track, className = '', sized = listThumb): HTML
   return image;
 }
 
+/** After the listener asked for other sizes. */
+export function resizeSongCovers(): void {
+  for (const image of document.querySelectorAll<HTMLImageElement>('.track-row-thumb, .quick-tile img')) {
+    const { full = '' } = image.dataset;
+    if (full) image.src = listThumb(full);
+  }
+}
+
 /** Puts the next cover worth trying into one of the player's pictures; empty when none is left. */
 export function nextPlayerArt(track: Track | null | undefined, image: HTMLImageElement | null): string {
   if (!track || !image) return '';

@@ -1,6 +1,6 @@
 /** The picture services offer every cover in several sizes, told apart by their addresses. */
 
-import { getAdv } from '../base';
+import { get } from '../storage/settings';
 import { safeCover } from './cover-address';
 
 /** Where YouTube keeps its frames; old addresses name numbered copies of the host. */
@@ -18,7 +18,7 @@ const SOUNDCLOUD_SIZES = ['t500x500', 'large', 't300x300'];
 /** For cards, about 300 px wide. */
 export function cardThumb(named: string): string {
   const address = safeCover(named);
-  if (!address || !getAdv('light_thumbs')) return address;
+  if (!address || !get('smallCovers')) return address;
   const [, videoId, large] = FRAME.exec(address) ?? [];
   if (videoId) return large ? frameOf(videoId, 'hqdefault') : address;
   if (GOOGLE.test(address)) return googleSize(address, 360);
@@ -29,7 +29,7 @@ export function cardThumb(named: string): string {
 /** For lists, about 120 px wide. */
 export function listThumb(named: string): string {
   const address = safeCover(named);
-  if (!address || !getAdv('light_thumbs')) return address;
+  if (!address || !get('smallCovers')) return address;
   const videoId = FRAME.exec(address)?.[1];
   if (videoId) return frameOf(videoId, 'mqdefault');
   if (GOOGLE.test(address)) return googleSize(address, 120);

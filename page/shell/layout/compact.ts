@@ -3,6 +3,7 @@
 import { byId } from '../elements';
 import { isBooting } from '../start/boot';
 import { state } from '../state';
+import { get } from '../storage/settings';
 
 const COMPACT_WIDTH = 520;
 
@@ -19,7 +20,7 @@ function checkCompactLayout(): void {
 /** Turns the window into the mini player, or back. */
 export async function toggleMiniWindow(): Promise<void> {
   const isMini = await window.hostAPI?.toggleMiniWindow();
-  if (isMini && localStorage.getItem('plovik_mini_lyrics') === '1') {
+  if (isMini && get('miniLyrics')) {
     await window.hostAPI?.setMiniLyrics(true).catch(() => false);
   }
 }

@@ -6,7 +6,7 @@
 
 import { SETTINGS, type SettingName, type Value } from '../../../shared/storage/settings';
 import { on } from '../events';
-import { follow, get, set, usual } from '../storage/settings';
+import { follow, get, reset, set, usual } from '../storage/settings';
 import { markChosen } from '../widgets/choice';
 import { markOption, setUpDropdown } from '../widgets/dropdown';
 
@@ -30,7 +30,7 @@ export function setUpSettingControls(): void {
   }
   for (const button of document.querySelectorAll<HTMLElement>('[data-reset]')) {
     const name = button.dataset.reset ?? '';
-    button.addEventListener('click', () => isSetting(name) && choose(name, usual(name)));
+    button.addEventListener('click', () => isSetting(name) && reset(name));
   }
 }
 
@@ -41,8 +41,8 @@ function isSetting(name: string): name is SettingName {
 function wire(control: HTMLElement, name: SettingName): void {
   if (control instanceof HTMLInputElement) wireSlider(control, name);
   else if (control.matches('output')) follow(name, (value) => tell(control, value));
-  else if (control.matches('.segmented')) wireButtons(control, name);
   else if (control.matches('.m3-dropdown')) wireMenu(control, name);
+  else if (control.querySelector('[data-value]')) wireButtons(control, name);
   else wireSwitch(control, name);
 }
 

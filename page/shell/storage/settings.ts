@@ -43,6 +43,12 @@ export function set<Name extends SettingName>(name: Name, value: Value<Name>): b
   return setAll({ [name]: value });
 }
 
+/** For controls, which hold a value as it is stored. A text that stands for none changes nothing. */
+export function setText<Name extends SettingName>(name: Name, text: string): void {
+  const value = SETTINGS[name].read(text);
+  if (value !== undefined) set(name, value);
+}
+
 /** Several at once, so that nobody acts on half of them. Undefined takes a choice back. */
 export function setAll(choices: Choices): boolean {
   const names = Object.keys(choices) as SettingName[];

@@ -2,10 +2,10 @@
 
 import type { ImportedList } from '../../../../shared/imports';
 import type { Track } from '../../../../shared/track';
-import { setPlatform } from '../../../library/search/search-source';
 import { importSharedPlaylist } from '../../../library/sharing/open-link';
 import { PlovikShare } from '../../../library/sharing/plovik-share';
 import { byId } from '../../../shell/elements';
+import { set } from '../../../shell/storage/settings';
 import { showToast } from '../../../shell/toasts';
 import { I18N, T, Tf } from '../../../shell/words';
 import { importedOf } from '../batch-import';
@@ -29,7 +29,7 @@ const SOURCES = [
   { platform: 'soundcloud', host: /soundcloud\.com/i },
   { platform: 'ytmusic', host: /music\.youtube\.com/i },
   { platform: 'youtube', host: /youtube\.com|youtu\.be/i },
-];
+] as const;
 
 const PLAYABLE: LinkReader = { provider: 'link', path: '/api/playlist-import' };
 
@@ -71,7 +71,7 @@ export function wireLinkImport(): (wanted: LinkPlatform) => void {
     // A running import keeps its dialog, and the source that its songs are searched on.
     if (!dialog.isRunning) {
       platform = wanted;
-      if (platform !== 'yandex') setPlatform(platform, false);
+      if (platform !== 'yandex') set('platform', platform);
     }
     dialog.open();
   };
@@ -97,7 +97,7 @@ async function importAnyLink(dialog: ImportDialog, platform: LinkPlatform): Prom
     return importNamedLink(dialog, YANDEX);
   }
   const source = SOURCES.find(({ host }) => host.test(link));
-  if (source) setPlatform(source.platform, false);
+  if (source) set('platform', source.platform);
   return importLink<Track>(dialog, PLAYABLE, (list, target) => {
     const added = addImportedTracks(target, list);
     if (added !== null) {

@@ -3,10 +3,10 @@
 import { SPOTIFY_CLIENT_ID } from '../../../../shared/imports';
 import { api, apiUrl } from '../../../shell/api';
 import { byId } from '../../../shell/elements';
+import { get, set } from '../../../shell/storage/settings';
 import { Tf, translateIfKnown } from '../../../shell/words';
 import { showStatus, type Tone } from '../dialog/parts';
 
-const CLIENT_ID_KEY = 'plovik_spotify_client_id';
 const POLL_MS = 2000;
 const GIVE_UP_MS = 180_000;
 
@@ -18,7 +18,7 @@ export class SpotifyLogin {
 
   constructor(private readonly onChange: () => void) {
     this.field?.addEventListener('input', () => {
-      localStorage.setItem(CLIENT_ID_KEY, this.clientId);
+      set('spotifyClientId', this.clientId);
       this.allowLogin();
     });
     this.button?.addEventListener('click', () => void this.start());
@@ -26,7 +26,7 @@ export class SpotifyLogin {
 
   reset(): void {
     this.stopPolling();
-    if (this.field) this.field.value = localStorage.getItem(CLIENT_ID_KEY) ?? '';
+    if (this.field) this.field.value = get('spotifyClientId');
     this.allowLogin();
     byId('sp-redirect-uri')?.replaceChildren(apiUrl('/api/spotify-callback'));
   }

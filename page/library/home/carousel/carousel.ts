@@ -2,10 +2,10 @@
 
 import { getTrackCanonicalId } from '../../../../shared/songs/track-id';
 import type { Track } from '../../../../shared/track';
-import { reducesMotion } from '../../../look/settings/reduced-motion';
 import { getTrackThumbUrl } from '../../../shell/covers/covers';
 import { byId } from '../../../shell/elements';
 import { state } from '../../../shell/state';
+import { get, set } from '../../../shell/storage/settings';
 import { make } from '../../../shell/widgets/make';
 import { showName } from '../../../shell/widgets/show-name';
 import { translateIfKnown } from '../../../shell/words';
@@ -17,7 +17,7 @@ import { recentSongs } from '../quick-access';
 import { Coverflow } from './coverflow';
 import { setUpGestures } from './gestures';
 import { setHomeAmbient } from './glow';
-import { availableModes, type HomeMode, homeMode, MODE_NAMES, storeHomeMode } from './modes';
+import { availableModes, type HomeMode, homeMode, MODE_NAMES } from './modes';
 
 const RECENT_SONGS = 15;
 const SLIDE = { px: 16, outMs: 180, inMs: 260 };
@@ -81,7 +81,7 @@ function dots(): HTMLElement[] {
 async function switchHomeMode(): Promise<void> {
   const next = availableModes().find((mode) => mode !== homeMode());
   if (!next) return;
-  storeHomeMode(next);
+  set('homePane', next);
   updateHomeDots(next);
   const stage = isStill() ? null : byId('home-hero-stage');
   const way = next === 'recent' ? SLIDE.px : -SLIDE.px;
@@ -95,7 +95,7 @@ async function switchHomeMode(): Promise<void> {
 }
 
 function isStill(): boolean {
-  return reducesMotion() || document.body.classList.contains('perf');
+  return get('reduceMotion') || document.body.classList.contains('perf');
 }
 
 export function setUpCarousel(): void {

@@ -1,6 +1,6 @@
 /** A row of covers that is scrolled sideways; the one in the middle is the focused one. */
 
-import { reducesMotion } from '../../../look/settings/reduced-motion';
+import { get } from '../../../shell/storage/settings';
 import { actAsButton } from '../../../shell/widgets/act-as-button';
 
 const ARRIVED_PX = 12;
@@ -50,7 +50,10 @@ export class Coverflow {
 
   private scrollTo(index: number): void {
     this.target = index;
-    this.row.scrollTo({ left: index * this.stepWidth(), behavior: reducesMotion() ? 'instant' : 'smooth' });
+    this.row.scrollTo({
+      left: index * this.stepWidth(),
+      behavior: get('reduceMotion') ? 'instant' : 'smooth',
+    });
   }
 
   private follow(): void {

@@ -1,8 +1,8 @@
 /** The light behind the carousel, in the colours of the cover in its middle. */
 
 import { getCoverDominantColors } from '../../../look/cover/dominant-colours';
-import { getAdv } from '../../../shell/base';
 import { byId } from '../../../shell/elements';
+import { get } from '../../../shell/storage/settings';
 import { isHomeShown } from '../layout';
 import { availableModes } from './modes';
 
@@ -25,6 +25,6 @@ function spot(colour: string, centre: string): string {
 }
 
 export function syncHomeAmbientVisibility(): void {
-  const isOn = isHomeShown() && availableModes().length > 0 && getAdv('my_wave_ambient');
+  const isOn = isHomeShown() && availableModes().length > 0 && get('homeLight');
   byId('home-ambient')?.classList.toggle('hidden', !isOn);
 }
