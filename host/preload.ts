@@ -1,7 +1,7 @@
 import { contextBridge, ipcRenderer, webFrame } from 'electron';
 import { coerceArgs } from '../shared/bridge/channels';
 import { createHostApi, type Wire } from '../shared/bridge/host-api';
-import { putBack, takeCopy, wantOf } from '../shared/spare-copy';
+import { putBack, wantOf } from '../shared/spare-copy';
 import { attempt } from './system/attempt';
 
 const isOwnFile = location.protocol === 'file:';
@@ -15,24 +15,18 @@ const wire: Wire = {
   },
 };
 
-// The page puts its open profile's view in front of it.
-const storage = isOwnFile ? localStorage : null;
 // Before the page's first script reads it.
-const isStorageWhole = storage !== null && hasItsLibrary(storage);
+const isLibraryWhole = isOwnFile && bringBackLibrary(localStorage);
 
 const hostApi = createHostApi(wire, {
   isOwnFile,
+  isLibraryWhole,
   serverToken: isOwnFile ? (ipcRenderer.sendSync('get-server-token') ?? '') : '',
   machine: readMachine(),
   isWindows: process.platform === 'win32',
   setZoomFactor: (factor) => attempt(() => webFrame.setZoomFactor(factor), undefined),
   getZoomFactor: () => attempt(() => webFrame.getZoomFactor(), 1),
   trimMemory: () => attempt(() => webFrame.clearCache(), undefined),
-  copyLibrary() {
-    // What is left of a damaged library must not take the place of its copy.
-    if (!storage || !isStorageWhole) throw new Error('This storage has not got its library back');
-    return takeCopy(storage);
-  },
 });
 
 contextBridge.exposeInMainWorld('hostAPI', hostApi);
@@ -44,7 +38,7 @@ const discordId = windowArgument('--selvo-discord=');
 if (isOwnFile && discordId) contextBridge.exposeInMainWorld('SELVO_DEV_DISCORD_ID', discordId);
 if (process.platform === 'darwin') addEventListener('DOMContentLoaded', followTitleBar);
 
-function hasItsLibrary(storage: Storage): boolean {
+function bringBackLibrary(storage: Storage): boolean {
   try {
     const copy = ipcRenderer.sendSync('lost-library', wantOf(storage));
     if (copy) putBack(storage, copy);

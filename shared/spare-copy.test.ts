@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest';
-import { belongsInCopy, isWanted, putBack, takeCopy, takePutBack, wantOf } from './spare-copy';
+import {
+  belongsInCopy,
+  isWanted,
+  markForCopy,
+  piecesOf,
+  putBack,
+  type SpareCopy,
+  takePiece,
+  takePutBack,
+  wantOf,
+} from './spare-copy';
 
 function storageWith(texts: Record<string, string>) {
   const entries = new Map(Object.entries(texts));
@@ -13,6 +23,11 @@ function storageWith(texts: Record<string, string>) {
     setItem: (key: string, text: string) => void entries.set(key, text),
     removeItem: (key: string) => void entries.delete(key),
   };
+}
+
+function takeCopy(storage: Parameters<typeof piecesOf>[0]): SpareCopy {
+  const head = markForCopy(storage);
+  return { ...head, texts: [...piecesOf(storage, null)].reduce(takePiece, { old: 'text' }) };
 }
 
 const library = {
@@ -85,4 +100,19 @@ test('a storage with gaps gets what is gone, and keeps what is newer', () => {
   putBack(storage, copy);
   expect(takePutBack(storage)).not.toBeNull();
   expect(takeCopy(storage).texts).toEqual({ ...copy.texts, varnoli_favorites: '[1,5]' });
+});
+
+test('a copy travels in pieces, and the next one is what changed by then', () => {
+  const long = 'é'.repeat(100_000);
+  const storage = storageWith({ ...library, long, short: '' });
+  const pieces = piecesOf(storage, null);
+  let texts = takePiece({ old: 'text' }, pieces.next().value);
+  storage.setItem('long', 'changed on the way');
+  texts = [...pieces].reduce(takePiece, texts);
+  expect(texts).toEqual({ ...library, long, short: '' });
+
+  storage.removeItem('short');
+  const changes = [...piecesOf(storage, ['long', 'short'])];
+  expect(changes).toHaveLength(2);
+  expect(changes.reduce(takePiece, texts)).toEqual({ ...library, long: 'changed on the way' });
 });

@@ -16,6 +16,16 @@ export interface SpareCopy {
 
 export type CopyHead = Omit<SpareCopy, 'texts'>;
 
+/** Of the texts, on their way to the host. */
+export interface CopyPiece {
+  /** Empty for the first one of a whole copy: what the host had is no more. */
+  key: string;
+  /** Null for a key that is gone. */
+  text: string | null;
+  /** Follows on the piece before. */
+  isRest: boolean;
+}
+
 /** What a storage knows of its newest copy. */
 interface Mark extends CopyHead {
   /** The keys of the lists that it had. */
@@ -44,6 +54,7 @@ const PUT_BACK_KEY = 'selvo_storage_put_back';
 /** Their keys go only with a whole library. */
 const LIST = /^(?:plovik_p:[^:]*:)?varnoli_(?:favorites|playlists|history)$/;
 const OTHER_PROFILE = /^plovik_p:[^:]*:/;
+const PIECE = 32 * 1024;
 const LEFT_OUT = [
   // Sign-ins and links. What the listener ends mustn't come back, not even under its seal.
   /^plovik_sync_(?:account|account_lost|group|progress)$/,
@@ -66,20 +77,38 @@ export function isList(key: string): boolean {
 }
 
 /**
- * The mark goes first: the engine writes in order, so a storage that has it has everything that the copy holds.
- * Throws where the storage has no room for it.
+ * Comes before the texts are read: the engine writes in order, so a storage that has the mark has everything that the
+ * copy holds. Throws where the storage has no room for it.
  */
-export function takeCopy(storage: Storage): SpareCopy {
+export function markForCopy(storage: Storage): CopyHead {
   const before = readMark(storage);
   const head = {
     storage: before?.storage ?? crypto.randomUUID(),
     number: Math.max(Date.now(), (before?.number ?? 0) + 1),
   };
   writeMark(storage, head);
-  return {
-    ...head,
-    texts: Object.fromEntries(keysOf(storage).map((key) => [key, storage.getItem(key) ?? ''])),
-  };
+  return head;
+}
+
+/** What changed since the copy before, or everything, in pieces that hold nobody up. */
+export function* piecesOf(storage: Storage, changed: Iterable<string> | null): Generator<CopyPiece> {
+  // Read at once: what changes while the pieces travel belongs to the next copy.
+  const texts = [...(changed ?? keysOf(storage))].map((key) => [key, storage.getItem(key)] as const);
+  if (!changed) yield { key: '', text: null, isRest: false };
+  for (const [key, text] of texts) {
+    yield { key, text: text?.slice(0, PIECE) ?? null, isRest: false };
+    for (let at = PIECE; text && at < text.length; at += PIECE) {
+      yield { key, text: text.slice(at, at + PIECE), isRest: true };
+    }
+  }
+}
+
+/** The same on the other side. */
+export function takePiece(texts: SpareCopy['texts'], { key, text, isRest }: CopyPiece): SpareCopy['texts'] {
+  if (!key) return {};
+  if (text === null) delete texts[key];
+  else texts[key] = isRest ? texts[key] + text : text;
+  return texts;
 }
 
 export function wantOf(storage: Storage): Want {

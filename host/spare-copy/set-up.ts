@@ -2,9 +2,15 @@
 
 import { dirname, join } from 'node:path';
 import { app } from 'electron';
-import { isWanted, type SpareCopy, type Want } from '../../shared/spare-copy';
+import {
+  type CopyHead,
+  type CopyPiece,
+  isWanted,
+  type SpareCopy,
+  takePiece,
+  type Want,
+} from '../../shared/spare-copy';
 import { handle } from '../bridge/handle';
-import { isRecord } from '../folders/json-file';
 import { configPath } from '../folders/platform';
 import { log, logError } from '../system/logger';
 import { SpareCopies } from './copies';
@@ -13,6 +19,7 @@ import { watchDisk } from './disk';
 export function setUpSpareCopy(): void {
   // Beside the note of where the music folder is: that place stays when the music moves.
   const copies = new SpareCopies(join(dirname(configPath()), 'library-copy'));
+  let texts: SpareCopy['texts'] = {};
   let waiting: SpareCopy | null = null;
   let writing: Promise<boolean> | null = null;
   let isStart = true;
@@ -34,9 +41,12 @@ export function setUpSpareCopy(): void {
     return copy;
   });
 
+  handle('library-piece', (given) => {
+    texts = takePiece(texts, given as unknown as CopyPiece);
+  });
   handle('keep-library', (given) => {
-    if (!isCopy(given)) return false;
-    waiting = { ...given, ...(disk.wasFull() && { outranks: true }) };
+    const { storage, number } = given as unknown as CopyHead;
+    waiting = { storage, number, ...(disk.wasFull() && { outranks: true }), texts: { ...texts } };
     writing ??= write().finally(() => {
       writing = null;
     });
@@ -68,11 +78,4 @@ export function setUpSpareCopy(): void {
       logError('The last spare copy of the library could not be written', error);
     }
   });
-}
-
-function isCopy(given: unknown): given is SpareCopy {
-  if (!isRecord(given) || typeof given.storage !== 'string' || !isRecord(given.texts)) return false;
-  return (
-    Number.isSafeInteger(given.number) && Object.values(given.texts).every((text) => typeof text === 'string')
-  );
 }

@@ -59,6 +59,7 @@ const gives = <Answer>() => ({}) as { type?: Answer };
 export const channels = {
   'get-server-token': { kind: 'value', from: 'page', args: [], answer: gives<string>() },
   'lost-library': { kind: 'value', from: 'main', args: [record], answer: gives<SpareCopy | null>() },
+  'library-piece': { kind: 'message', from: 'page', args: [record] },
   'keep-library': { kind: 'request', from: 'page', args: [record], answer: gives<boolean>() },
   'disk-state': { kind: 'request', from: 'page', args: [], answer: gives<DiskState>() },
   'get-server-port': { kind: 'request', from: 'page', args: [], answer: gives<number>() },

@@ -1,5 +1,5 @@
 import type { MachineProfile } from '../machine';
-import type { SpareCopy } from '../spare-copy';
+import type { CopyHead, CopyPiece } from '../spare-copy';
 import type { ChannelAnswer, ChannelOf, Pushes } from './channels';
 import type { GoogleImportOptions, LooseRecord, Rect, SaveTextRequest, WelcomeDetail } from './records';
 
@@ -13,13 +13,13 @@ export interface Wire {
 /** What the bridge learns or does inside the page's own engine. */
 export interface PageSide {
   isOwnFile: boolean;
+  isLibraryWhole: boolean;
   serverToken: string;
   machine: Partial<MachineProfile> | null;
   isWindows: boolean;
   setZoomFactor(factor: number): void;
   getZoomFactor(): number;
   trimMemory(): void;
-  copyLibrary(): SpareCopy;
 }
 
 export type HostApi = ReturnType<typeof createHostApi>;
@@ -72,8 +72,11 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
     getDiskState: () => ask('disk-state'),
     onDiskState: (listener: (...values: Pushes['disk-state']) => void) => on('disk-state', listener),
     getServerPort: () => ask('get-server-port'),
-    /** Has the host write a spare copy of what every profile has stored. */
-    keepLibrary: async () => ask('keep-library', page.copyLibrary()),
+    /** What is left of a damaged library mustn't take the place of its copy. */
+    isLibraryWhole: page.isLibraryWhole,
+    sendLibrary: (piece: CopyPiece) => send('library-piece', piece),
+    /** Has the host write the spare copy that it was sent. */
+    keepLibrary: (head: CopyHead) => ask('keep-library', head),
     getGpuCompositing: () => ask('get-gpu-compositing'),
     pickMedia: () => ask('pick-media'),
     importAudioFiles: (options?: { folder?: boolean }) => ask('import-audio-files', options),

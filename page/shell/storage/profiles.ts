@@ -24,6 +24,7 @@ const PREFIX = 'plovik_p:';
 const MAX_NAME = 24;
 
 let openId = FIRST_PROFILE;
+let allProfiles: Storage;
 let openStorage: ProfileStorage | null = null;
 let noteChange: (key: string, isGone: boolean) => void = () => {};
 
@@ -40,6 +41,7 @@ export const PlovikProfiles = {
 /** Has to run before anything reads or writes a key. */
 export function installProfiles(): void {
   const all = window.localStorage;
+  allProfiles = all;
   const wanted = all.getItem(OPEN_KEY) ?? FIRST_PROFILE;
   openId = readProfiles(all).some(({ id }) => id === wanted) ? wanted : FIRST_PROFILE;
   openStorage = new ProfileStorage(all, openId);
@@ -57,9 +59,10 @@ export function takeOverStorage(): ProfileStorage {
   return own;
 }
 
-/** Told of every key that is written or removed, whichever profile's it is. */
-export function followStorage(listener: typeof noteChange): void {
+/** For the spare copy, which knows no profiles: told of every key that is written or removed, and given them all. */
+export function followStorage(listener: typeof noteChange): Storage {
   noteChange = listener;
+  return allProfiles;
 }
 
 /** What any profile of this computer sees. */
@@ -114,13 +117,13 @@ export class ProfileStorage {
   setItem(key: string, value: string): void {
     if (!this.#isWritable) return;
     this.#all.setItem(this.#stored(key), value);
-    noteChange(key, false);
+    noteChange(this.#stored(key), false);
   }
 
   removeItem(key: string): void {
     if (!this.#isWritable) return;
     this.#all.removeItem(this.#stored(key));
-    noteChange(key, true);
+    noteChange(this.#stored(key), true);
   }
 
   /** Empties the profile; what belongs to the computer stays. */

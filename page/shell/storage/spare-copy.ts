@@ -4,7 +4,15 @@
  */
 
 import type { DiskState } from '../../../shared/bridge/records';
-import { belongsInCopy, isList, takePutBack } from '../../../shared/spare-copy';
+import {
+  belongsInCopy,
+  type CopyHead,
+  type CopyPiece,
+  isList,
+  markForCopy,
+  piecesOf,
+  takePutBack,
+} from '../../../shared/spare-copy';
 import { showToast } from '../toasts';
 import { I18N, Tm } from '../words';
 import { followStorage } from './profiles';
@@ -16,48 +24,91 @@ const REST_MS = 60_000;
 const SHORT_REST_MS = 1000;
 const READ_MS = 12_000;
 
+interface Sending {
+  head: CopyHead;
+  pieces: Generator<CopyPiece>;
+}
+
+let all: Storage;
 let disk: DiskState = 'free';
-let isDue = true;
+/** Since the last copy. Null while this page has sent none: then everything counts. */
+let changed: Set<string> | null = null;
+let isKept = true;
+let sending: Sending | null = null;
 let timer: number | undefined;
 
 /** Comes after all that saves as the page goes: then the last copy is made. */
 export function setUpSpareCopy(): void {
   const { hostAPI } = window;
-  if (!hostAPI) return;
+  if (!hostAPI?.isLibraryWhole) return;
   tellPutBack();
-  copyIn(FIRST_MS);
-  followStorage((key, isGone) => {
+  all = followStorage((key, isGone) => {
     if (!belongsInCopy(key)) return;
-    isDue = true;
+    changed?.add(key);
     // With its lists a whole library has gone. It mustn't come back, and the copy before the newest has it too.
-    if (isGone && isList(key)) queueMicrotask(() => void copy().then(copy));
+    if (isGone && isList(key)) queueMicrotask(() => void copyNow().then(copyNow));
     else copyIn(disk === 'free' ? REST_MS : SHORT_REST_MS);
   });
+  copyIn(FIRST_MS);
   window.addEventListener('beforeunload', () => void copyIfDue());
   hostAPI.onDiskState((state) => void followDisk(state));
   void hostAPI.getDiskState().then(followDisk);
 }
 
 function copyIn(ms: number): void {
-  timer ??= window.setTimeout(() => requestIdleCallback(copyIfDue, { timeout: ms }), ms);
+  if (timer === undefined) timer = window.setTimeout(() => void copyAtRest(), ms);
+}
+
+/** In one go a big library would hold the page up. */
+async function copyAtRest(): Promise<void> {
+  timer = undefined;
+  if (sending) return copyIn(SHORT_REST_MS);
+  const own = begin();
+  if (!own) return;
+  do await new Promise((resolve) => requestIdleCallback(resolve, { timeout: SHORT_REST_MS }));
+  while (sendNext(own));
+  // Unless somebody in a hurry has done it.
+  if (sending === own) await finish(own);
 }
 
 /** False where the newest changes are in no copy. */
 async function copyIfDue(): Promise<boolean> {
-  return !isDue || (await copy());
+  const isDue = sending || !isKept || changed?.size !== 0;
+  return !isDue || (await copyNow());
 }
 
-async function copy(): Promise<boolean> {
+async function copyNow(): Promise<boolean> {
+  if (sending) void finish(sending);
+  const own = begin();
+  return own !== null && (await finish(own));
+}
+
+function begin(): Sending | null {
   clearTimeout(timer);
   timer = undefined;
-  isDue = false;
-  const isKept = await window.hostAPI?.keepLibrary().catch((error: unknown) => {
-    console.warn('The spare copy could not be made:', error);
-  });
-  if (isKept) return true;
-  isDue = true;
-  copyIn(REST_MS);
-  return false;
+  try {
+    sending = { head: markForCopy(all), pieces: piecesOf(all, changed) };
+    changed = new Set();
+    return sending;
+  } catch (error) {
+    console.warn('The storage has no room for the mark of its spare copy:', error);
+    copyIn(REST_MS);
+    return null;
+  }
+}
+
+function sendNext({ pieces }: Sending): boolean {
+  const { value, done } = pieces.next();
+  if (value) window.hostAPI?.sendLibrary(value);
+  return !done;
+}
+
+async function finish(own: Sending): Promise<boolean> {
+  while (sendNext(own));
+  sending = null;
+  isKept = (await window.hostAPI?.keepLibrary(own.head).catch(() => false)) ?? false;
+  if (!isKept) copyIn(REST_MS);
+  return isKept;
 }
 
 async function followDisk(state: DiskState): Promise<void> {
@@ -65,16 +116,17 @@ async function followDisk(state: DiskState): Promise<void> {
   if (state === disk) return;
   disk = state;
   refuseWrites(state === 'full');
-  const isKept = await copyIfDue();
+  const isSafe = await copyIfDue();
   if (state === 'full') {
-    const message = isKept
+    const message = isSafe
       ? Tm('The disk is full. Until there is room again, SELVO can save no changes.')
       : Tm(
           'The disk is full, and your latest changes are not saved. Free some space before you close SELVO.',
         );
     showToast(message, 'error', READ_MS);
-  } else if (wasFull && isKept)
+  } else if (wasFull && isSafe) {
     showToast(Tm('There is room on the disk again. Changes are saved.'), 'success');
+  }
 }
 
 function tellPutBack(): void {
