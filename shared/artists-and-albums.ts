@@ -58,8 +58,3 @@ export interface AlbumWithTracks {
   album: Album;
   tracks: AlbumTrack[];
 }
-
-/** An artist's name without what their channels add to it. */
-export function cleanArtistName(name: string): string {
-  return name.replace(/ - Topic|VEVO|Official|Records/gi, '').trim();
-}

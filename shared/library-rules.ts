@@ -7,5 +7,4 @@ export * from './library/explicit';
 export * from './library/followed-artists';
 export * from './library/mix-feedback';
 export * from './library/mix-plans';
-export { fold, nameKey, withoutTopic } from './library/name-key';
 export * from './library/saved-albums';

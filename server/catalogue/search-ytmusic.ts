@@ -1,5 +1,4 @@
-import { withoutTopic } from '../../shared/library-rules';
-import { wholeWords } from '../../shared/songs/track-rules';
+import { wholeWords, withoutTopic } from '../../shared/names';
 import { isVideoId } from '../../shared/songs/video-id';
 import type { Track } from '../../shared/track';
 import { origins } from '../outside/origins';

@@ -1,5 +1,5 @@
 import type { ArtistMatch } from '../../shared/artists-and-albums';
-import { fold, nameKey, withoutTopic } from '../../shared/library-rules';
+import { fold, leadArtist, nameKey, withoutTopic } from '../../shared/names';
 import { isVideoId } from '../../shared/songs/video-id';
 import type { Track } from '../../shared/track';
 import { watchAddress } from '../stream/youtube-address';
@@ -220,8 +220,7 @@ export function parseWatchArtists(answer: unknown, videoId: string): CreditedArt
 
 /** The credited artist that a name means: the whole name, else its lead artist. */
 export function pickArtist(credited: readonly CreditedArtist[], name: string): CreditedArtist | undefined {
-  const [lead = ''] = name.split(/[,&]|(?<![\p{L}\p{N}_])(?:feat\.|ft\.|featuring)/iu);
-  for (const key of [nameKey(name), nameKey(lead)]) {
+  for (const key of [nameKey(name), nameKey(leadArtist(name))]) {
     const found = key && credited.find((artist) => nameKey(artist.name) === key);
     if (found) return found;
   }

@@ -1,4 +1,5 @@
-import { isExplicitText, withoutTopic } from '../../shared/library-rules';
+import { isExplicitText } from '../../shared/library-rules';
+import { withoutTopic } from '../../shared/names';
 import { isVideoId } from '../../shared/songs/video-id';
 import { at, listAt } from './json';
 import { stillAddress } from './youtube-ids';

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import type { DownloadResult } from '../../shared/api';
+import { searchForAudio } from '../../shared/names';
 import { sendJson } from '../answers';
 import type { Call, Query } from '../api-server';
 import { isSafeMediaUrl, log } from '../core';
@@ -34,7 +35,7 @@ export async function handleDownload({ response, query }: Call): Promise<void> {
 
 function readOrder(query: Query): Order | null {
   const { url = '', title = '', artist = '' } = query;
-  const search = title && artist && `ytsearch1:${artist} ${title} official audio`;
+  const search = title && artist && `ytsearch1:${searchForAudio(`${artist} ${title}`)}`;
   const target = isSongPage(url) ? url : search;
   if (!target) return null;
   const raw = query.raw === '1' || query.raw === 'true';

@@ -1,5 +1,5 @@
+import { betweenArtists, fold, nameKey } from '../names';
 import { listOf, type Maybe } from './list-of';
-import { fold, nameKey } from './name-key';
 
 export interface BlockedSong {
   id: string;
@@ -22,11 +22,10 @@ interface SongRecord {
 const MAX_NAME = 200;
 const MAX_TITLE = 300;
 
-/** What stands between the artists of one credit. */
-const ARTIST_SPLIT = /\s*(?:[,&+/;]|(?<![\p{L}\p{N}_])(?:x|featuring|feat\.?|ft\.?)(?![\p{L}\p{N}_]))\s*/iu;
+const BETWEEN_ARTISTS = betweenArtists(',&+/;', 'x|featuring|feat|ft');
 
 function artistsOf(credit: string): string[] {
-  return credit.split(ARTIST_SPLIT).map(nameKey).filter(Boolean);
+  return credit.split(BETWEEN_ARTISTS).map(nameKey).filter(Boolean);
 }
 
 /** A blocked artist is blocked in every credit they take part in. */

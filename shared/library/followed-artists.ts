@@ -1,5 +1,5 @@
+import { nameKey } from '../names';
 import { listOf, type Maybe } from './list-of';
-import { nameKey } from './name-key';
 
 /** An artist the listener follows; the stored list holds the newest first. */
 export interface FollowedArtist {

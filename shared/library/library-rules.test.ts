@@ -11,7 +11,6 @@ import {
   isMixRated,
   isTrackBlocked,
   isTrackExplicit,
-  nameKey,
   planMixes,
   rateMix,
   refreshFollowed,
@@ -22,6 +21,7 @@ import {
   toggleFollowArtist,
   toggleSavedAlbum,
 } from '../library-rules';
+import { nameKey } from '../names';
 
 test('an artist keeps one key through channel names, case, accents and scripts', () => {
   for (const name of ['Kestrel - Topic', 'KESTREL', 'kestrel!', 'Kestrél'])

@@ -1,5 +1,5 @@
+import { fold, nameKey } from '../names';
 import { isRecord } from '../outside-values';
-import { fold, nameKey } from './name-key';
 
 type MixRating = 'like' | 'dislike';
 

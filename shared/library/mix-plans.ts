@@ -1,6 +1,6 @@
+import { nameKey } from '../names';
 import type { Platform } from '../track';
 import { listOf, type Maybe } from './list-of';
-import { nameKey } from './name-key';
 
 /** One weighted song of the listener's taste: recommendations start from these. */
 export interface TasteSeed {

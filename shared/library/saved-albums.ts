@@ -1,5 +1,5 @@
+import { fold, nameKey } from '../names';
 import { listOf, type Maybe } from './list-of';
-import { fold, nameKey } from './name-key';
 
 /** An album as the listener saved it; the stored list holds the newest first. */
 export interface SavedAlbum {

@@ -1,6 +1,7 @@
 /** The figures of a period, over all of a listener's devices. */
 
 import { parseForLyrics } from '../lyrics/search-text';
+import { betweenArtists } from '../names';
 import { addHours } from './fold';
 import { dayKey, emptyDay, isActiveDay, type ListenDay, type ListenDb, type ListenSong } from './listen-db';
 
@@ -44,7 +45,7 @@ export interface EncoreStats {
 }
 
 const DAY_MS = 86_400_000;
-const GUEST = /[,&]|(?<![\p{L}\p{N}])(?:x|feat|ft)(?![\p{L}\p{N}])/iu;
+const BETWEEN_ARTISTS = betweenArtists(',&', 'x|feat|ft');
 
 /** This device's database comes first: its names for a song win. */
 export function figuresOf(sources: readonly ListenDb[], period: Period, today: Date): EncoreStats {
@@ -133,7 +134,7 @@ function rankArtists(songs: readonly RankedSong[]): RankedArtist[] {
   const artists = new Map<string, RankedArtist>();
   for (const song of songs) {
     // "X Ambassadors" begins with what parts other names.
-    const name = song.artist.split(GUEST)[0]?.trim() || song.artist.trim();
+    const name = song.artist.split(BETWEEN_ARTISTS)[0]?.trim() || song.artist.trim();
     if (!name) continue;
     const key = name.toLowerCase();
     const artist = artists.get(key) ?? { name, plays: 0, secs: 0, best: song };

@@ -1,4 +1,5 @@
 import type { Maybe } from '../library/list-of';
+import { betweenArtists, UPLOAD_WORDS, withoutAccents, withoutTopic, wordsOnly } from '../names';
 
 /** What a lyrics service may know a song as, best candidates first. */
 export interface LyricsQuery {
@@ -6,23 +7,18 @@ export interface LyricsQuery {
   artists: string[];
 }
 
-const NOISE =
-  /\b(?:official|video|audio|lyrics?|visuali[sz]er|hd|hq|4k|8k|remaster(?:ed)?|clip|m\/?v|explicit|clean|color\s*coded|live\s*performance|performance\s*video|full\s*album|tiny\s*desk)\b/i;
+const NOISE = new RegExp(`\\b(?:${UPLOAD_WORDS.lyrics})\\b`, 'i');
 const FEAT = /\b(?:(?:feat|ft|prod)\.?|featuring|with|produced\s+by)\s/i;
 const BRACKETS = /\s*[([{【「『](.*?)[)\]}】」』]/g;
+const BETWEEN_ARTISTS = betweenArtists(',&+;/×', 'x|and|featuring|with|feat|ft');
 const DASH = /\s+[-–—|]\s+/;
 /** Channels named so post other people's songs, as "Artist - Song". */
 const LABEL_CHANNEL = /topic|vevo|records|music/i;
 
 /** The form in which titles and names are compared. */
 export function norm(text: unknown): string {
-  return String(text ?? '')
-    .normalize('NFKD')
-    .replace(/[\u0300-\u036F]/g, '')
-    .toLowerCase()
-    .replace(/['’`]/g, '')
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim();
+  const plain = withoutAccents(String(text ?? '')).toLowerCase();
+  return wordsOnly(plain.replace(/['’`]/g, ''));
 }
 
 /** Without guests and notes about the upload; with `all`, without any bracketed note, a remix's name too. */
@@ -39,9 +35,7 @@ export function cleanTitle(title: string, all = false): string {
 }
 
 function cleanArtist(name: string): string {
-  return name
-    .replace(BRACKETS, '')
-    .replace(/\s*-\s*topic$/i, '')
+  return withoutTopic(name.replace(BRACKETS, ''))
     .replace(/(\S)\s*vevo$/i, '$1')
     .replace(/\s(?:official|music)$/i, '')
     .replace(/\s+/g, ' ')
@@ -49,10 +43,7 @@ function cleanArtist(name: string): string {
 }
 
 function splitArtists(credit: string): string[] {
-  return credit
-    .split(/[,&+;/×]|\b(?:x|and|featuring|with)\b|\b(?:feat|ft)\b\.?/i)
-    .map((name) => name.trim())
-    .filter(Boolean);
+  return credit.trim().split(BETWEEN_ARTISTS).filter(Boolean);
 }
 
 /** Finds the song and its artist in the title of an upload and the name of its channel. */

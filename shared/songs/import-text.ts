@@ -1,9 +1,8 @@
+import { withoutAccents } from '../names';
+
 /** How titles and names of other services are compared: without accents, guests and remaster notes. */
 export function normalizeImportText(text: string | null | undefined): string {
-  return (text ?? '')
-    .toLowerCase()
-    .normalize('NFD')
-    .replace(/[\u0300-\u036F]/g, '')
+  return withoutAccents((text ?? '').toLowerCase())
     .replace(/\s*[([](?:feat|ft)\.?\s[^)\]]+[)\]]/g, '')
     .replace(/\s*-\s*remaster(?:ed)?(?![\p{L}\p{N}_]).*$/su, '')
     .replace(/\s*[([][^)\]]*remaster[^)\]]*[)\]]/g, '')

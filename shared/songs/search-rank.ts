@@ -1,4 +1,4 @@
-import { withoutTopic } from '../library/name-key';
+import { notesWith, UPLOAD_WORDS, withoutTopic } from '../names';
 import { normalizeSearch } from './search-text';
 
 /** What the ranking looks at. */
@@ -24,9 +24,7 @@ const VERSION_WORDS = new Set(
 /** Parts that mark a version in glued words too, as in "drumcover". */
 const VERSION_PARTS = ['cover', 'remix', 'karaoke', 'nightcore', 'mashup'];
 
-/** A bracketed part that names the upload rather than the song. */
-const UPLOAD_NOISE =
-  /[([【][^)\]】]*(?<![\p{L}\p{N}_])(?:official|officiel|officielle|video|vidéo|clip|audio|lyrics?|paroles|visuali[sz]er|hd|hq|4k|mv|m\/v|remaster|remastered|explicit)(?![\p{L}\p{N}_])[^)\]】]*[)\]】]/giu;
+const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.search, ['([【', ')\\]】']);
 
 /** Guests in brackets; or without, and then only up to a dash: "A ft. B - Song". */
 const FEATURING =
@@ -47,7 +45,7 @@ function artistWords({ artist = '' }: Ranked): string[] {
  * anybody's channel has the key of the artist's own "Song".
  */
 export function songKey(track: Ranked): string {
-  const title = (track.title ?? '').replace(UPLOAD_NOISE, ' ').replace(FEATURING, ' ');
+  const title = (track.title ?? '').replace(UPLOAD_NOTES, ' ').replace(FEATURING, ' ');
   const [artist = '', ...song] = title.split(/\s[-–—]\s/);
   if (song.length > 0) return `${wordsOf(artist).join(' ')}|${wordsOf(song.join(' ')).join(' ')}`;
   return `${artistWords(track).join(' ')}|${wordsOf(title).join(' ')}`;

@@ -1,3 +1,12 @@
+import {
+  betweenArtists,
+  UPLOAD_WORDS,
+  withoutAccents,
+  withoutGuests,
+  withoutTopic,
+  wordsOnly,
+} from '../names';
+
 const LATIN = new Map(
   (
     'а:a б:b в:v г:g д:d е:e ё:e ж:zh з:z и:i й:y к:k л:l м:m н:n о:o п:p р:r с:s т:t у:u ф:f х:h ц:ts ' +
@@ -8,37 +17,39 @@ const LATIN = new Map(
 );
 
 /** Words of a normalised title that say nothing about the recording. */
-const NOISE =
-  /(?<!\S)(?:\d{4} remaster(?:ed)?|remaster(?:ed)?(?: \d{4})?|official|video|music|audio|lyrics?|visuali[sz]er|hd|hq|4k|m ?v|explicit|clean|color coded|full song|from .*)(?!\S)/g;
+const NOISE = new RegExp(
+  `(?<!\\S)(?:\\d{4} remaster(?:ed)?|remaster(?:ed)?(?: \\d{4})?|${UPLOAD_WORDS.matching}|from .*)(?!\\S)`,
+  'g',
+);
 
-const FEATURED_IN_BRACKETS = /[([]\s*(?:featuring|feat|ft|with)\.?\s[^)\]]*[)\]]/gi;
-/** To the end of its piece of the title: "A ft. B - Song". */
-const FEATURED_TAIL = /\s(?:featuring|feat|ft)\.?\s.*?(?=\s[-–—|]\s|$)/gis;
 const BRACKETED = /[([]([^)\]]*)[)\]]/g;
+/** Beside Cyrillic letters too: "РассветOfficial". */
+const FIRST_NOTE = /\b(?:feat|ft|remaster(?:ed)?|remix|version|official|audio|video|lyrics?)\b/;
 const TITLE_PIECES = /\s[-–—|]\s/;
-const BETWEEN_ARTISTS = /[,;/&]|(?<![\p{L}\p{N}_])(?:featuring|feat|ft|with|x|vs)(?![\p{L}\p{N}_])\.?/iu;
+const BETWEEN_ARTISTS = betweenArtists(',;/&', 'featuring|feat|ft|with|x|vs');
 
 const tidyBlanks = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 /** For lower-case text, and before any decomposition, which would turn й into и. */
-export function transliterate(text: string): string {
+function transliterate(text: string): string {
   return text.replace(/[а-яёіїєґ]/g, (letter) => LATIN.get(letter) ?? letter);
+}
+
+/** The search for a song with a Cyrillic name: many are uploaded under their names in Latin letters. */
+export function normalizeForMatch(name: string): string {
+  const [bare = ''] = name
+    .toLowerCase()
+    .replace(/\([^)]*\)|\[[^\]]*\]/g, ' ')
+    .split(FIRST_NOTE);
+  return withoutAccents(transliterate(bare))
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim();
 }
 
 /** The common form in which titles and names of all catalogues and scripts are compared. */
 export function matchNorm(text: string | null | undefined): string {
-  return tidyBlanks(
-    transliterate((text ?? '').toLowerCase())
-      .normalize('NFKD')
-      .replace(/[\u0300-\u036F]/g, '')
-      .toLowerCase()
-      .replaceAll('&', ' and ')
-      .replace(/[^\p{L}\p{N}\s]+/gu, ' '),
-  );
-}
-
-export function withoutFeatured(title: string): string {
-  return title.replace(FEATURED_IN_BRACKETS, ' ').replace(FEATURED_TAIL, ' ');
+  const plain = withoutAccents(transliterate((text ?? '').toLowerCase())).toLowerCase();
+  return wordsOnly(plain.replaceAll('&', ' and '));
 }
 
 /** "Artist - Song | Label" in its pieces. */
@@ -48,8 +59,7 @@ export function titlePieces(title: string): string[] {
 
 /** The normalised names in a credit or a channel's name. */
 export function splitArtists(credit: string | null | undefined): string[] {
-  return (credit ?? '')
-    .replace(/\s+-\s+topic\s*$/i, '')
+  return withoutTopic((credit ?? '').trim())
     .split(BETWEEN_ARTISTS)
     .map((name) => matchNorm(name.replace(/vevo\s*$/i, '').replace(/\bofficial\b/i, '')))
     .filter(Boolean);
@@ -67,7 +77,7 @@ function withoutNoise(title: string): string {
 
 /** The song's own name: without featured artists, upload remarks and an "Artist - " in front. */
 export function cleanTitle(title: string | null | undefined, artists: readonly string[] = []): string {
-  const own = withoutFeatured(title ?? '');
+  const own = withoutGuests(title ?? '');
   const [first = '', ...rest] = titlePieces(own);
   const prefix = matchNorm(first);
   const isArtist = (name: string) => name !== '' && (prefix.includes(name) || name.includes(prefix));

@@ -1,4 +1,5 @@
-import { cleanTitle, matchNorm, splitArtists, titlePieces, withoutFeatured } from './text-match';
+import { leadArtist, withoutGuests } from '../names';
+import { cleanTitle, matchNorm, splitArtists, titlePieces } from './text-match';
 
 export { cleanTitle, matchNorm, splitArtists };
 
@@ -182,10 +183,9 @@ export function pickBestMatch<T extends Candidate>(
 
 /** The searches that find a song known by name, best first. */
 export function matchQueries(song: WantedSong): string[] {
-  const title = withoutFeatured(song.title ?? '').replace(/\s+-\s+(?:\d{4}\s+)?remaster.*$/is, '');
+  const title = withoutGuests(song.title ?? '').replace(/\s+-\s+(?:\d{4}\s+)?remaster.*$/is, '');
   const artist = song.artist ?? '';
-  const [mainArtist = ''] = artist.split(/[,&]|(?<![\p{L}\p{N}_])(?:featuring|feat|ft)(?![\p{L}\p{N}_])/iu);
-  const queries = [`${mainArtist} ${title}`];
+  const queries = [`${leadArtist(artist)} ${title}`];
   if (splitArtists(artist).length > 1) queries.push(`${title} ${artist}`);
   return [...new Set(queries.map((query) => query.replace(/\s+/g, ' ').trim()).filter(Boolean))];
 }

@@ -1,8 +1,5 @@
+import { wholeWords } from '../names';
 import type { Platform, Track } from '../track';
-
-/** Whole words and phrases, in any script's sense of a word. */
-export const wholeWords = (alternatives: string) =>
-  new RegExp(`(?<![\\p{L}\\p{N}_])(?:${alternatives})(?![\\p{L}\\p{N}_])`, 'iu');
 
 const TALK = wholeWords(
   [

@@ -1,13 +1,12 @@
-import { fold, withoutTopic } from '../library/name-key';
+import { channelOwner, fold, notesWith, titleParts, UPLOAD_WORDS, withoutTopic } from '../names';
 import type { Track } from '../track';
 import { matchNorm } from './text-match';
 import { MATCH_VERSION_WORDS } from './track-match';
 
-const NOISE_WORDS = 'official|video|audio|lyrics?|visuali[sz]er|hd|hq|4k|remaster(?:ed)?|upgrade|m/?v';
-const BRACKETS = /\s*[([][^)\]]*[)\]]/g;
-const NOISE = new RegExp(`(?<![\\p{L}\\p{N}_])(?:${NOISE_WORDS})(?![\\p{L}\\p{N}_])`, 'iu');
-const NOTE_WORD = new RegExp(`^(?:${NOISE_WORDS}|\\d+|music|radio|single|album|edit|version|mix)$`);
-const TWO_PARTS = /^(.+?) [-–—] (.+)$/;
+const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.recommendations);
+const NOTE_WORD = new RegExp(
+  `^(?:${UPLOAD_WORDS.recommendations}|\\d+|music|radio|single|album|edit|version|mix)$`,
+);
 
 /** Whether what follows a title's dash only tells about the recording: "Official Video", "Remastered 2003". */
 export function isMereNote(text: string): boolean {
@@ -21,15 +20,13 @@ export function isMereNote(text: string): boolean {
 /** The song's own name and artist: a video's title often carries the artist, and its channel may be anybody's. */
 export function cleanVideoTitle(videoTitle: string, channel: string) {
   const given = withoutTopic(channel.trim()).trim();
-  let artist = given.replace(/\s*(?:vevo|official)$/i, '') || given;
-  let title = videoTitle
-    .replace(/\s+/g, ' ')
-    .replace(BRACKETS, (part) => (NOISE.test(part) ? '' : part))
-    .trim();
+  let artist = channelOwner(channel);
+  let title = videoTitle.replace(/\s+/g, ' ').replace(UPLOAD_NOTES, '').trim();
 
   for (const pass of [1, 2]) {
-    const [, left, right] = TWO_PARTS.exec(title) ?? [];
-    if (!left || !right) break;
+    const parts = titleParts(title);
+    if (!parts) break;
+    const [left, right] = parts;
     if (namesArtist(left, artist)) {
       title = right;
     } else if (namesArtist(right, artist)) {

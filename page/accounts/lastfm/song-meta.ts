@@ -1,7 +1,7 @@
 /** A song's names as Last.fm files them: without what a video's title and channel add. */
 
 import { type ScrobbleMeta, scrobbleDuration } from '../../../shared/lastfm';
-import { withoutTopic } from '../../../shared/library/name-key';
+import { withoutTopic } from '../../../shared/names';
 import { isMereNote } from '../../../shared/songs/video-title';
 import { lastfmText } from '../../../shared/tidy-text';
 import type { Track } from '../../../shared/track';

@@ -1,7 +1,7 @@
 /** Finds a playable recording for each song that another service knows only by name. */
 
 import type { SearchPlatform } from '../../../shared/api';
-import { transliterate } from '../../../shared/songs/text-match';
+import { normalizeForMatch } from '../../../shared/songs/text-match';
 import { matchQueries, pickBestMatch, type WantedSong } from '../../../shared/songs/track-match';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
@@ -32,7 +32,6 @@ const CANDIDATES = 8;
 const GIVE_UP_AFTER = 8;
 
 const CYRILLIC = /[а-яёіїєґ]/i;
-const NOTES = /\b(?:feat|ft|remaster(?:ed)?|remix|version|official|audio|video|lyrics?)\b.*$/s;
 
 /** Rejects with `SEARCH_UNRESPONSIVE` where the search answered for none of the songs, or none of the first. */
 export async function matchSpotifyTracks(
@@ -106,19 +105,6 @@ async function candidatesOf(search: Search): Promise<Track[]> {
   const answer = await api('GET /api/search', { query: { ...search, limit: CANDIDATES, prefetch: 0 } });
   if (!answer.success) throw new Error(answer.error || 'Search failed');
   return answer.tracks.slice(0, CANDIDATES);
-}
-
-/** Many Cyrillic songs are uploaded under their names in Latin letters. */
-function normalizeForMatch(text: string): string {
-  const bare = text
-    .toLowerCase()
-    .replace(/\([^)]*\)|\[[^\]]*\]/g, ' ')
-    .replace(NOTES, ' ');
-  return transliterate(bare)
-    .normalize('NFD')
-    .replace(/[\u0300-\u036F]/g, '')
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim();
 }
 
 /** The first of them on a tie. */

@@ -1,9 +1,11 @@
 /** Which of a search's results is an album's song. */
 
+import { wholeWords } from '../../../shared/names';
 import { pickBestMatch } from '../../../shared/songs/track-match';
 import type { Track } from '../../../shared/track';
 
 const SAME_LENGTH_S = 6;
+const GUEST = wholeWords('feat|ft');
 
 export function normalizeMatchText(text: string): string {
   return text
@@ -15,11 +17,7 @@ export function normalizeMatchText(text: string): string {
 
 /** The title alone never decides: a one-hour mix or a cover shares it. */
 export function pickAlbumUpload(song: Track, results: readonly Track[]): Track | undefined {
-  const title = normalizeMatchText(
-    song.title
-      .replace(/\(.*?\)|\[.*?\]/g, '')
-      .replace(/(?<![\p{L}\p{N}])(?:feat|ft)(?![\p{L}\p{N}]).*/iu, ''),
-  );
+  const title = normalizeMatchText(song.title.replace(/\(.*?\)|\[.*?\]/g, '').split(GUEST)[0] ?? '');
   const fits = (result: Track) =>
     result.duration > 0 &&
     Math.abs(result.duration - song.duration) <= SAME_LENGTH_S &&

@@ -1,6 +1,6 @@
 /** The page of one album or Daily Mix: its sleeve, its names and its light. */
 
-import { nameKey } from '../../../shared/library-rules';
+import { nameKey } from '../../../shared/names';
 import { getCoverDominantColors } from '../../look/cover/dominant-colours';
 import { api } from '../../shell/api';
 import { cardThumb } from '../../shell/covers/cover-sizes';

@@ -1,6 +1,7 @@
 /** The page of one artist. Each opening empties it, and answers to an earlier one are dropped. */
 
-import { type ArtistPage, type ArtistQuery, cleanArtistName } from '../../../shared/artists-and-albums';
+import type { ArtistPage, ArtistQuery } from '../../../shared/artists-and-albums';
+import { cleanArtistName } from '../../../shared/names';
 import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';

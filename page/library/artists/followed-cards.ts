@@ -1,6 +1,7 @@
 /** The followed artists on the home and in their own tab. */
 
-import { type FollowedArtist, nameKey } from '../../../shared/library-rules';
+import type { FollowedArtist } from '../../../shared/library-rules';
+import { leadArtist, nameKey } from '../../../shared/names';
 import { api } from '../../shell/api';
 import { byId } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
@@ -25,7 +26,6 @@ type Plays = (artist: FollowedArtist) => number;
 
 /** One for each layout of the home; the style sheet shows the one in use. */
 const HOME_ROWS = ['row-your-artists', 'row-fav-artists'];
-const AFTER_FIRST_ARTIST = /[,&]|(?<![\p{L}\p{N}])(?:feat|ft)\./iu;
 
 /** What the home's rows show: drawn only when that changes, they keep their place and the focus. */
 let drawnOnHome = '';
@@ -34,7 +34,7 @@ let drawnOnHome = '';
 function artistPlays(): Plays {
   const counts = new Map<string, number>();
   for (const { artist } of state.history) {
-    const key = nameKey(artist?.split(AFTER_FIRST_ARTIST)[0]?.trim());
+    const key = nameKey(leadArtist(artist ?? ''));
     counts.set(key, (counts.get(key) ?? 0) + 1);
   }
   return ({ name }) => counts.get(nameKey(name)) ?? 0;

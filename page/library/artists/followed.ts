@@ -1,11 +1,7 @@
 /** The stored list of the artists whom the listener follows. */
 
-import {
-  type ArtistRecord,
-  type FollowedArtist,
-  nameKey,
-  refreshFollowed,
-} from '../../../shared/library-rules';
+import { type ArtistRecord, type FollowedArtist, refreshFollowed } from '../../../shared/library-rules';
+import { nameKey } from '../../../shared/names';
 import { api } from '../../shell/api';
 import { emit } from '../../shell/events';
 import { readRecords } from '../../shell/storage/stored-records';

@@ -3,6 +3,14 @@
  * ids: an album's list, the upload that was found for it, another search source.
  */
 
+import {
+  betweenArtists,
+  notesWith,
+  UPLOAD_WORDS,
+  withoutAccents,
+  withoutTopic,
+  wordsOnly,
+} from '../../../shared/names';
 import type { SongLike } from '../../../shared/songs/track-id';
 import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
@@ -14,20 +22,16 @@ const YOUTUBE_ADDRESS =
   /(?:\/\/(?:(?:www|m|music)\.)?youtube\.com\/(?:watch\?(?:[^#]*&)?v=|shorts\/|embed\/)|\/\/youtu\.be\/)([\w-]{11})/i;
 const YOUTUBE_PLATFORMS = new Set(['', 'youtube', 'ytmusic', 'yt']);
 
-/** What uploads say about themselves: "(Official Video)", "[4K Remastered]". */
-const TITLE_NOISE =
-  /\s*[([][^)\]]*(?<![\p{L}\p{N}_])(?:official|audio|video|lyrics?|visuali[sz]er|hd|hq|4k|remaster(?:ed)?|explicit|clean|mv|m\/v)(?![\p{L}\p{N}_])[^)\]]*[)\]]/giu;
+const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.favorites);
 const TITLE_TAIL = /\s+-\s+(?:official|audio|video|lyric).*$/s;
-const TOPIC = /\s*-\s*topic\s*$/i;
-const BETWEEN_ARTISTS =
-  /\s*(?:[,&;]|(?<![\p{L}\p{N}_])(?:x|and|(?:feat|ft)(?![\p{L}\p{N}_])\.?)(?![\p{L}\p{N}_]))\s*/iu;
+const BETWEEN_ARTISTS = betweenArtists(',&;', 'x|and|feat|ft');
 
 /** A length may differ by a little silence. */
 const SAME_LENGTH_S = 6;
 
 const plainTitles = remembering(plainTitle);
 const firstArtists = remembering((credit) =>
-  plainTitle(credit.replace(TOPIC, '').split(BETWEEN_ARTISTS)[0] ?? ''),
+  plainTitle(withoutTopic(credit.trim()).split(BETWEEN_ARTISTS)[0] ?? ''),
 );
 
 export function favoriteTrackKey(track: SongLike | null | undefined): string {
@@ -117,12 +121,6 @@ function artistOf({ artist }: SongLike): string {
 }
 
 function plainTitle(title: string): string {
-  return title
-    .replace(TITLE_NOISE, '')
-    .toLowerCase()
-    .normalize('NFKD')
-    .replace(/[\u0300-\u036F]/g, '')
-    .replace(TITLE_TAIL, '')
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim();
+  const song = withoutAccents(title.replace(UPLOAD_NOTES, '').toLowerCase());
+  return wordsOnly(song.replace(TITLE_TAIL, ''));
 }

@@ -1,6 +1,6 @@
 /** The home's large sleeves: My Wave, then the Daily Mixes as they come. */
 
-import { withoutTopic } from '../../../shared/library-rules';
+import { withoutTopic } from '../../../shared/names';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId, el } from '../../shell/elements';

@@ -1,5 +1,6 @@
 /** Titles and artists for the songs of a short link, which names its videos by id alone. */
 
+import { channelOwner, notesWith, titleParts, UPLOAD_WORDS, withoutTopic } from '../../../shared/names';
 import { isRecord, pool } from '../../shell/base';
 import type { SharedTrack } from './share-payload';
 import { cut, MAX_ARTIST, MAX_TITLE } from './share-rows';
@@ -15,11 +16,7 @@ const OEMBED = 'https://www.youtube.com/oembed';
 const AT_A_TIME = 8;
 const LOOKUP_MS = 8000;
 
-const BRACKETS = /\s*(?:\([^)]*\)|\[[^\]]*\])/g;
-const UPLOAD_WORD =
-  /(?<![\p{L}\p{N}_])(?:official|lyrics?|audio|video|visuali[sz]er|hd|4k|remaster(?:ed)?|m\/?v)(?![\p{L}\p{N}_])/iu;
-const TOPIC = / - topic$/i;
-const ARTIST_AND_SONG = /^(.+?) [-–—] (.+)$/;
+const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.sharing);
 
 /** A song whose lookup fails keeps the name that it has. */
 export async function fillInfo(tracks: SharedTrack[], options: LookupOptions = {}): Promise<SharedTrack[]> {
@@ -46,17 +43,13 @@ async function lookUp(watchPage: string, request: typeof fetch): Promise<ReturnT
 
 /** The song and its artist, from what an uploader called the video and the channel. */
 export function tidy(videoTitle: string, channelName: string): { title: string; artist: string } {
-  const cleaned = videoTitle
-    .replace(BRACKETS, (note) => (UPLOAD_WORD.test(note) ? '' : note))
-    .replace(/\s{2,}/g, ' ')
-    .trim();
+  const cleaned = videoTitle.replace(UPLOAD_NOTES, '').replace(/\s+/g, ' ').trim();
   const [artist, title] = creditOf(cleaned, channelName.trim());
   return { title: cut(title || videoTitle, MAX_TITLE), artist: cut(artist, MAX_ARTIST) };
 }
 
 function creditOf(title: string, channel: string): [artist: string, title: string] {
-  if (TOPIC.test(channel)) return [channel.replace(TOPIC, ''), title];
-  const [, artist, song] = ARTIST_AND_SONG.exec(title) ?? [];
-  if (artist && song) return [artist, song];
-  return [channel.replace(/\s*VEVO$/, '').replace(/\s*official$/i, ''), title];
+  const artist = withoutTopic(channel);
+  if (artist !== channel) return [artist, title];
+  return titleParts(title) ?? [channelOwner(channel), title];
 }

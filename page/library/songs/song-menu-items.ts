@@ -1,6 +1,7 @@
 /** What the menu of a song offers. */
 
 import { isArtistBlocked, isSongBlocked } from '../../../shared/library-rules';
+import { leadArtist } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { openTrackArtist } from '../artists/artist-page';
 import { getBlocks, toggleBlockArtist, toggleBlockSong } from '../blocks/blocks';
@@ -17,8 +18,6 @@ export interface MenuItem {
   run: () => void;
   isDestructive?: true;
 }
-
-const AFTER_FIRST_ARTIST = /[,&]|(?<![\p{L}\p{N}_])(?:feat|ft)(?![\p{L}\p{N}_])/iu;
 
 const addedItems: ((song: RowSong) => MenuItem | null)[] = [];
 
@@ -64,7 +63,7 @@ function blockSongItem(track: Track): MenuItem | null {
 }
 
 function blockArtistItem(track: Track): MenuItem | null {
-  const name = hasArtist(track) && track.artist.split(AFTER_FIRST_ARTIST)[0]?.trim();
+  const name = hasArtist(track) && leadArtist(track.artist);
   if (!name) return null;
   // "Kestrel x Wren" is blocked by "Kestrel": that is the entry to lift.
   const blocked = getBlocks().artists.find((entry) => isArtistBlocked([entry], name));

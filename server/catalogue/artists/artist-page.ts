@@ -1,6 +1,7 @@
 /** Who an artist is. Several can share a name, so their channel decides wherever it can be told. */
 
-import { type ArtistPage, cleanArtistName } from '../../../shared/artists-and-albums';
+import type { ArtistPage } from '../../../shared/artists-and-albums';
+import { cleanArtistName } from '../../../shared/names';
 import { isVideoId } from '../../../shared/songs/video-id';
 import { BadRequest, sendJson } from '../../answers';
 import type { Call } from '../../api-server';

@@ -1,6 +1,6 @@
 /** How names and titles are compared. One without any letter or digit ("÷", "!!!") stands for itself. */
 
-import { nameKey } from '../../../shared/library-rules';
+import { nameKey } from '../../../shared/names';
 
 export function artistKey(name: string): string {
   return nameKey(name) || name.trim().toLowerCase();

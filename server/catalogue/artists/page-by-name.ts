@@ -2,6 +2,7 @@
 
 import type { ArtistPage } from '../../../shared/artists-and-albums';
 import { isExplicitText } from '../../../shared/library-rules';
+import { searchForAudio } from '../../../shared/names';
 import { isSpamOrUnofficial } from '../../../shared/songs/track-rules';
 import type { Track } from '../../../shared/track';
 import { origins } from '../../outside/origins';
@@ -35,7 +36,7 @@ export async function lookupArtistInfo(asked: string): Promise<ArtistPage> {
     topSongs(textAt(artist, 'tracklist'), name, portrait),
     isNobody ? null : wikipediaSummary(name),
   ]);
-  const searched = top.length > 0 ? [] : await directYoutubeSearch(`${asked} official audio`, true);
+  const searched = top.length > 0 ? [] : await directYoutubeSearch(searchForAudio(asked), true);
   const tracks = [...top.slice(0, MOST_SONGS), ...searched.slice(0, MOST_SEARCHED)];
   const avatar = portrait || summary?.picture || (tracks[0]?.thumbnail ?? '');
   const fans = fansOf(artist);

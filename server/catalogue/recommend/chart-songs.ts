@@ -1,4 +1,5 @@
 import { isExplicitText } from '../../../shared/library-rules';
+import { searchForAudio } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { origins } from '../../outside/origins';
 import { at, listAt, textAt } from '../json';
@@ -9,7 +10,7 @@ type Known = Pick<Track, 'id' | 'title' | 'artist' | 'duration' | 'thumbnail'>;
 
 /** A song that a chart only names: the player looks for it when it is played. */
 export function playBySearch(song: Known, fullTitle = song.title): Track {
-  const searchQuery = `${song.artist} - ${fullTitle} official audio`;
+  const searchQuery = searchForAudio(`${song.artist} - ${fullTitle}`);
   // Not encodeURIComponent: it throws at half an emoji.
   const url = `${origins.youtube}/results?${new URLSearchParams({ search_query: searchQuery })}`;
   return { ...song, searchQuery, url, platform: 'youtube', isCached: false };

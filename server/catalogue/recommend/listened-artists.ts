@@ -1,4 +1,4 @@
-import { withoutTopic } from '../../../shared/library-rules';
+import { leadArtist, withoutTopic } from '../../../shared/names';
 import { textAt } from '../json';
 
 export interface ListenedArtist {
@@ -13,8 +13,7 @@ const HISTORY_COUNTED = 60;
 export function weighArtists(history: readonly unknown[], favorites: readonly unknown[]): ListenedArtist[] {
   const artists = new Map<string, ListenedArtist>();
   const count = (song: unknown, weight: number) => {
-    const [lead = ''] = withoutTopic(textAt(song, 'artist')).split(/[,&]|\s(?:feat|ft)\./i);
-    const name = lead.trim();
+    const name = leadArtist(withoutTopic(textAt(song, 'artist')));
     if (!name || /unknown artist/i.test(name)) return;
     const known = artists.get(name.toLowerCase());
     if (known) known.weight += weight;

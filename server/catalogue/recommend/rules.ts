@@ -1,4 +1,5 @@
-import { type BlockList, isTrackBlocked, nameKey } from '../../../shared/library-rules';
+import { type BlockList, isTrackBlocked } from '../../../shared/library-rules';
+import { leadArtist, nameKey } from '../../../shared/names';
 import { type Candidate, keyOf, type SongName } from './candidate';
 
 interface Unwanted {
@@ -34,15 +35,12 @@ export function placesPerArtist(most: number): (artist: string) => boolean {
   };
 }
 
-const leadArtist = (credit: string) =>
-  nameKey(credit.split(/[,&]|(?<![\p{L}\p{N}_])(?:feat|ft)/iu)[0]?.trim());
-
 /** One list from the candidates of several seeds: they take turns, each with the best that it has left. */
 export function mixRadio(lists: readonly Candidate[][], limit: number, perArtist: number): Candidate[] {
   const mix = new Map<string, Candidate>();
   const takePlace = placesPerArtist(perArtist);
   const fits = (song: Candidate) => {
-    const lead = leadArtist(song.artist);
+    const lead = nameKey(leadArtist(song.artist));
     return !mix.has(keyOf(song)) && (!lead || takePlace(lead));
   };
   const turns = lists.map((list) => list.toSorted((a, b) => b.match - a.match));

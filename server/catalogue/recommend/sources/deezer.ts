@@ -1,4 +1,4 @@
-import { withoutTopic } from '../../../../shared/library-rules';
+import { withoutTopic } from '../../../../shared/names';
 import { normalizeArtistName } from '../../../../shared/songs/song-key';
 import { origins } from '../../../outside/origins';
 import { at, listAt, textAt } from '../../json';

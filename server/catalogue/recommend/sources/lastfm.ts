@@ -1,4 +1,4 @@
-import { withoutTopic } from '../../../../shared/library-rules';
+import { withoutTopic } from '../../../../shared/names';
 import { core } from '../../../core';
 import { origins } from '../../../outside/origins';
 import { at, textAt } from '../../json';

@@ -1,4 +1,4 @@
-import { withoutTopic } from '../../../../shared/library-rules';
+import { withoutTopic } from '../../../../shared/names';
 import { isVideoId } from '../../../../shared/songs/video-id';
 import { cleanVideoTitle } from '../../../../shared/songs/video-title';
 import type { Track } from '../../../../shared/track';

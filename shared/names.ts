@@ -1,0 +1,112 @@
+/**
+ * How the names of songs and artists are read. Uploads, channels and credits add words to them: the steps here take
+ * these away, and every comparison and every search is made of the steps. A word that one of them misses, or a
+ * better step, belongs here.
+ *
+ * Keys that are stored or told to others don't follow: `songs/song-key.ts` has words of its own.
+ */
+
+/** The alternatives where they stand as words, in any script. */
+const asWords = (alternatives: string) => `(?<![\\p{L}\\p{N}_])(?:${alternatives})(?![\\p{L}\\p{N}_])`;
+
+export const wholeWords = (alternatives: string) => new RegExp(asWords(alternatives), 'iu');
+
+const UPLOAD = 'official|video|audio|lyrics?|visuali[sz]er|hd|4k|remaster(?:ed)?|m[/ ]?v';
+
+/**
+ * Which words make a note one about the upload. Who compares songs asks for more or less: two results of a search
+ * may be taken for one song sooner than two favourites, of which only one would stay.
+ */
+export const UPLOAD_WORDS = {
+  sharing: UPLOAD,
+  favorites: `${UPLOAD}|hq|explicit|clean`,
+  search: `${UPLOAD}|hq|explicit|clip|officiel(?:le)?|vidéo|paroles`,
+  recommendations: `${UPLOAD}|hq|upgrade`,
+  matching: `${UPLOAD}|hq|explicit|clean|music|color coded|full song`,
+  lyrics: `${UPLOAD}|hq|explicit|clean|clip|8k|color\\s*coded|live\\s*performance|performance\\s*video|full\\s*album|tiny\\s*desk`,
+};
+
+/** Notes in brackets that hold one of the words, with the blanks before them. */
+export function notesWith(words: string, [open, close] = ['([', ')\\]']): RegExp {
+  return new RegExp(`\\s*[${open}][^${close}]*${asWords(words)}[^${close}]*[${close}]+`, 'giu');
+}
+
+const GUESTS_IN_BRACKETS = /[([]\s*(?:featuring|feat|ft|with)\.?\s[^)\]]*[)\]]/gi;
+/** To the end of its piece of the title: "A ft. B - Song". */
+const GUESTS = /\s(?:featuring|feat|ft)\.?\s.*?(?=\s[-–—|]\s|$)/gis;
+
+export function withoutGuests(title: string): string {
+  return title.replace(GUESTS_IN_BRACKETS, ' ').replace(GUESTS, ' ');
+}
+
+/** What parts the artists of one credit. */
+export function betweenArtists(signs: string, words: string): RegExp {
+  return new RegExp(`\\s*(?:[${signs}]|${asWords(words)}\\.?)\\s*`, 'iu');
+}
+
+const AFTER_LEAD = betweenArtists(',&', 'featuring|feat|ft');
+
+/** The artist whom a credit names first. */
+export function leadArtist(credit: string): string {
+  return credit.split(AFTER_LEAD)[0]?.trim() ?? '';
+}
+
+/** Finds the recording itself on YouTube, where the name alone finds its video. */
+export const searchForAudio = (name: string) => `${name} official audio`;
+
+/** "Artist - Song" in its two parts; nothing where the title has no dash. */
+export function titleParts(title: string): [left: string, right: string] | undefined {
+  const [, left, right] = /^(.+?) [-–—] (.+)$/.exec(title) ?? [];
+  return left && right ? [left, right] : undefined;
+}
+
+/** "Kestrel - Topic" is the channel that YouTube makes for Kestrel. */
+export function withoutTopic(name: string): string {
+  return name.replace(/\s*-\s*topic$/i, '');
+}
+
+/** The name that a channel is called after: "KestrelVEVO", "Kestrel Official". */
+export function channelOwner(channel: string): string {
+  const name = withoutTopic(channel.trim());
+  return name.replace(/\s*(?:vevo|official)$/i, '') || name;
+}
+
+/** The artist whom the page looks up; the server keeps the answers by the same name. */
+export function cleanArtistName(name: string): string {
+  return name.replace(/ - Topic|VEVO|Official|Records/gi, '').trim();
+}
+
+/** Ligatures and full-width letters become plain ones too. */
+export function withoutAccents(text: string): string {
+  return text.normalize('NFKD').replace(/[\u0300-\u036F]/g, '');
+}
+
+/** Its letters and digits, with one blank for whatever stands between them. */
+export function wordsOnly(text: string): string {
+  return text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim();
+}
+
+const MAX_REMEMBERED = 4000;
+const remembered = new Map<string, string>();
+
+/**
+ * A text reduced to its letters and digits, so that case, accents, blanks and punctuation never count.
+ * The block lists are tested against every song of a queue, hence the memory.
+ */
+export function fold(text: string | null | undefined): string {
+  if (!text) return '';
+  const known = remembered.get(text);
+  if (known !== undefined) return known;
+  const folded = text
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, '');
+  if (remembered.size >= MAX_REMEMBERED) remembered.clear();
+  remembered.set(text, folded);
+  return folded;
+}
+
+/** The comparison key of an artist name: "Kestrel - Topic", "KESTREL" and "kestrel!" are one artist. */
+export function nameKey(name: string | null | undefined): string {
+  return fold(withoutTopic(name ?? ''));
+}
