@@ -4,11 +4,20 @@
  */
 
 import { openLanguage } from './language/dictionary';
-import { T, Tf, translateIfKnown } from './language/lookup';
+import type { OwnText } from './language/french';
+import { translate, translateFilled, translateIfKnown } from './language/lookup';
 import { writeLive } from './language/page-texts';
 import { ready } from './language/translation';
 
-export { T, Tf, translateIfKnown };
+export { type OwnText, translateIfKnown };
+
+export function T(text: OwnText): string {
+  return translate(text);
+}
+
+export function Tf(template: OwnText, values: readonly unknown[] = []): string {
+  return translateFilled(template, values);
+}
 
 /** A text that follows the language as long as it is on show. */
 export interface TranslatableMessage {
@@ -17,12 +26,20 @@ export interface TranslatableMessage {
   toString(): string;
 }
 
-export function Tm(template: string, values: readonly unknown[] = []): TranslatableMessage {
+export function Tm(template: OwnText, values: readonly unknown[] = []): TranslatableMessage {
   return { i18n: template, args: [...values], toString: () => Tf(template, values) };
 }
 
+/**
+ * A text that arrives at run time, from the markup, a server or the host, so that no compiler knows it. It may hold
+ * a name: what isn't ours stays as it came.
+ */
+export function fromElsewhere(text: string): TranslatableMessage {
+  return Tm('{0}', [{ toString: () => translateIfKnown(text) }]);
+}
+
 /** A count in words: `Tn(3, '1 song', '{0} songs')`. */
-export function Tn(count: number, one: string, several: string): TranslatableMessage {
+export function Tn(count: number, one: OwnText, several: OwnText): TranslatableMessage {
   return Tm(count === 1 ? one : several, [count]);
 }
 
@@ -39,7 +56,7 @@ export const I18N = {
   /** Fills the element and keeps its text translated from then on. */
   text(
     element: Element | null | undefined,
-    template: string | TranslatableMessage,
+    template: OwnText | TranslatableMessage,
     values: readonly unknown[] = [],
   ): void {
     if (!element) return;

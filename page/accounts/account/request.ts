@@ -1,7 +1,7 @@
 /** One request to the maker's server. */
 
 import { isRecord } from '../../shell/base';
-import { T, Tf } from '../../shell/words';
+import { fromElsewhere, T, Tf } from '../../shell/words';
 import { isOptedOut } from '../audience/queue';
 
 const PATIENCE_MS = 20_000;
@@ -63,7 +63,7 @@ export async function postTo(
   const { status } = response;
   const message =
     answer.error && typeof answer.error === 'string'
-      ? T(answer.error.slice(0, 300))
+      ? String(fromElsewhere(answer.error.slice(0, 300)))
       : Tf('The SELVO server answered with an error ({0}). Try again later.', [status]);
   throw new AccountError(message, { status });
 }

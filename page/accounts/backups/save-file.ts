@@ -4,7 +4,7 @@ import type { SaveTextRequest } from '../../../shared/bridge/records';
 import { cleanText } from '../../../shared/outside-values';
 import { showToast } from '../../shell/toasts';
 import { make } from '../../shell/widgets/make';
-import { Tm, type TranslatableMessage } from '../../shell/words';
+import { fromElsewhere, Tm, type TranslatableMessage } from '../../shell/words';
 
 interface Offer {
   kind: SaveTextRequest['kind'];
@@ -33,7 +33,7 @@ export async function saveFile({ kind, name, write, saved, failed }: Offer): Pro
     const answer = hostAPI ? await hostAPI.saveTextFile(request) : download(request);
     if ('canceled' in answer) return;
     if (answer.success) showToast(saved, 'success');
-    else showToast(Tm(answer.error || "Couldn't save the file"), 'error');
+    else showToast(answer.error ? fromElsewhere(answer.error) : Tm("Couldn't save the file"), 'error');
   } catch (error) {
     console.warn(`The ${kind} file could not be saved:`, error);
     showToast(failed, 'error');

@@ -2,6 +2,7 @@ import type { ApiAnswer } from '../../../shared/api';
 import type { LastfmRoutes } from '../../../shared/lastfm';
 import { api } from '../../shell/api';
 import { PlovikProfiles } from '../../shell/storage/profiles';
+import { T } from '../../shell/words';
 
 /** Asks the server in the open profile's name. Whatever goes wrong is an answer. */
 export async function ask<Route extends keyof LastfmRoutes>(
@@ -14,6 +15,6 @@ export async function ask<Route extends keyof LastfmRoutes>(
   } catch (error) {
     return error instanceof SyntaxError
       ? { success: false }
-      : { success: false, error: "Can't reach Last.fm" };
+      : { success: false, error: T("Can't reach Last.fm") };
   }
 }

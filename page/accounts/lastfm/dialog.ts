@@ -4,7 +4,7 @@ import { LASTFM_APPROVAL_PAGE, type LastfmConnected, type OwnKey } from '../../.
 import { closeModal, onBackdropClick, onModalClosed, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
 import { showToast } from '../../shell/toasts';
-import { Tm, translateIfKnown } from '../../shell/words';
+import { fromElsewhere, I18N, type OwnText, Tm, type TranslatableMessage } from '../../shell/words';
 import { drawAccount, showConnected, showDisconnected } from './account';
 import { ask } from './ask';
 import { announceSong } from './scrobbling';
@@ -48,7 +48,7 @@ async function webAuth(): Promise<void> {
   const answer = await ask('POST /api/lastfm/token', ownKey());
   if (attempt.signal.aborted) return;
   if (!answer.success || !answer.authUrl.startsWith(LASTFM_APPROVAL_PAGE)) {
-    showStatus((!answer.success && answer.error) || "Couldn't start the sign-in", 'error');
+    showStatus(reasonOf(answer) ?? "Couldn't start the sign-in", 'error');
     return;
   }
   if (window.hostAPI) window.hostAPI.openExternal(answer.authUrl);
@@ -61,7 +61,7 @@ function awaitApproval(attempt: AbortController): void {
   const { signal } = attempt;
   const deadline = Date.now() + PATIENCE_MS;
   let isAsking = false;
-  const giveUp = (reason: string) => {
+  const giveUp = (reason: OwnText | TranslatableMessage) => {
     attempt.abort();
     showStatus(reason, 'error');
   };
@@ -76,8 +76,8 @@ function awaitApproval(attempt: AbortController): void {
     // Also after the dialog was closed: the server has the login now.
     if (answer.success) return connected(answer);
     if (signal.aborted) return;
-    if (answer.expired) giveUp(answer.error || 'The sign-in expired. Try again.');
-    else if (!answer.pending && answer.error) showStatus(answer.error, 'error');
+    if (answer.expired) giveUp(reasonOf(answer) ?? 'The sign-in expired. Try again.');
+    else if (!answer.pending && answer.error) showStatus(fromElsewhere(answer.error), 'error');
   }
   const timer = setInterval(() => void poll(), POLL_MS);
   signal.addEventListener('abort', () => clearInterval(timer));
@@ -96,7 +96,7 @@ async function directSignIn(): Promise<void> {
   clearField('pass');
   button.disabled = false;
   if (answer.success) connected(answer);
-  else showStatus(answer.error || "Couldn't sign in", 'error');
+  else showStatus(reasonOf(answer) ?? "Couldn't sign in", 'error');
 }
 
 function connected({ username, error }: LastfmConnected): void {
@@ -104,7 +104,7 @@ function connected({ username, error }: LastfmConnected): void {
   close();
   showConnected(username);
   clearField('secret');
-  if (error) showToast(translateIfKnown(error));
+  if (error) showToast(fromElsewhere(error));
   else showToast(Tm('Connected to Last.fm as @{0}', [username]), 'success');
   void announceSong();
 }
@@ -117,6 +117,10 @@ async function logout(): Promise<void> {
   byId('btn-lastfm-web-auth')?.focus();
 }
 
+function reasonOf(answer: { success: boolean; error?: string }): TranslatableMessage | undefined {
+  return answer.error ? fromElsewhere(answer.error) : undefined;
+}
+
 function ownKey(): OwnKey {
   const [apiKey = '', apiSecret = ''] = [field('key')?.value.trim(), field('secret')?.value.trim()];
   return apiKey || apiSecret ? { apiKey, apiSecret } : {};
@@ -127,9 +131,9 @@ function clearField(name: 'pass' | 'secret'): void {
   if (input) input.value = '';
 }
 
-function showStatus(text: string, kind?: 'error'): void {
+function showStatus(words: OwnText | TranslatableMessage, kind?: 'error'): void {
   const line = byId('lastfm-modal-status');
-  line?.replaceChildren(translateIfKnown(text));
-  line?.classList.toggle('hidden', !text);
+  I18N.text(line, words);
+  line?.classList.toggle('hidden', !words);
   line?.classList.toggle('error', kind === 'error');
 }

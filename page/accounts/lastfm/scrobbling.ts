@@ -5,7 +5,7 @@ import { el } from '../../shell/elements';
 import { isPrivateSession } from '../../shell/private-session';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
-import { Tf, Tm } from '../../shell/words';
+import { type OwnText, Tf, Tm } from '../../shell/words';
 import { isScrobbling, showDisconnected, showOnCard } from './account';
 import { ask } from './ask';
 import { cleanMeta, trackKey } from './song-meta';
@@ -53,7 +53,7 @@ function songToTell(): ScrobbleMeta | undefined {
   return song && { ...song, ...(duration && { duration }) };
 }
 
-function showTold(what: string, { artist, track }: ScrobbleMeta): void {
+function showTold(what: OwnText, { artist, track }: ScrobbleMeta): void {
   // The answer may come after a logout or a pause.
   if (isScrobbling()) showOnCard(Tf(what, [artist, track]));
 }

@@ -5,7 +5,7 @@ import { icon } from '../../shell/icons';
 import { isPrivateSession, togglePrivateSession } from '../../shell/private-session';
 import { pillButton, settingGroup, settingRow, switchButton } from '../../shell/settings/rows';
 import { PlovikProfiles, type Profile } from '../../shell/storage/profiles';
-import { Tf, Tm } from '../../shell/words';
+import { type OwnText, Tf, Tm } from '../../shell/words';
 import { avatarOf } from './avatar';
 import { canDelete, deleteProfile } from './delete-profile';
 import { askForNewProfile, editProfile } from './profile-dialog';
@@ -39,7 +39,7 @@ function profileRow(profile: Profile): HTMLElement {
   const look = lookOf(profile);
   const isOpen = profile.id === PlovikProfiles.id;
   const controls: HTMLElement[] = [];
-  const offer = (action: string, label: string, button: HTMLElement) => {
+  const offer = (action: string, label: OwnText, button: HTMLElement) => {
     button.id = `btn-${action}-profile-${profile.id}`;
     button.title = Tf(label, [look.name]);
     button.setAttribute('aria-label', button.title);

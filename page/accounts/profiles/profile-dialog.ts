@@ -5,7 +5,7 @@ import { byId } from '../../shell/elements';
 import { vipRoom } from '../../shell/rights';
 import { PlovikProfiles, type Profile } from '../../shell/storage/profiles';
 import { make } from '../../shell/widgets/make';
-import { I18N, T } from '../../shell/words';
+import { I18N, type OwnText, T } from '../../shell/words';
 import { avatarOf } from './avatar';
 import { addProfile, changeProfile, type ProfileLook } from './profile-list';
 import { lookOf, nameOf } from './profile-name';
@@ -20,7 +20,7 @@ const COLOURS = {
   '#6fdcd6': 'Turquoise',
   '#8ab8ff': 'Blue',
   '#ff9fd2': 'Pink',
-};
+} as const;
 /** Those that even a system without an emoji font can draw. */
 const EMOJIS = ['', ...'😀 😎 😇 😈 🐱 🐭 🐮 🐵 ☀️ ⚡ ❄️ ☘️ ☕ ⚓ ❤️'.split(' ')];
 
@@ -41,7 +41,7 @@ export function editProfile(profile: Profile): void {
   );
 }
 
-function open(words: { title: string; button: string }, look: ProfileLook, use: typeof save): void {
+function open(words: { title: OwnText; button: OwnText }, look: ProfileLook, use: typeof save): void {
   const field = byId('profile-name-input', 'input');
   if (!field) return;
   wire();

@@ -32,7 +32,9 @@ test.each<Case>([
 });
 
 test('the hint fits the service and tells how long to wait', () => {
-  expect(classifyImportError('link', 429, { error: 'Retry-After: 30' }).hint).toBe('Try again in 30s');
+  expect(String(classifyImportError('link', 429, { error: 'Retry-After: 30' }).hint)).toBe(
+    'Try again in 30s',
+  );
   expect(classifyImportError('link', 500, {}).hint).toBe('Check the link');
   expect(classifyImportError('apple', 500, {}).hint).toBe('Try the Export files method');
 });

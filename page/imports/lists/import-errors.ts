@@ -1,14 +1,14 @@
 /** Why an import failed, in words that tell the listener what to do next. */
 
 import type { ImportFailure } from '../../../shared/imports';
-import { T, Tf, translateIfKnown } from '../../shell/words';
+import { type OwnText, T, Tm, type TranslatableMessage, translateIfKnown } from '../../shell/words';
 
 export type Provider = 'spotify' | 'apple' | 'link';
 
 export interface ImportErrorInfo {
   code: keyof typeof OUTCOMES;
-  title: string;
-  hint: string;
+  title: OwnText;
+  hint: OwnText | TranslatableMessage;
   icon: string;
 }
 
@@ -47,7 +47,7 @@ const OUTCOMES = {
   private: ['lock', 'Your playlist is private', 'Make it public and try again'],
   restricted: ['block', "This service doesn't allow reading this playlist", USE_FILES],
   unknown: ['error', "Couldn't read this playlist", USE_FILES],
-} as const;
+} as const satisfies Record<string, readonly [icon: string, title: OwnText, hint: OwnText]>;
 
 const NO_CONNECTION = /network|fetch|dns|econnrefused|timeout|offline|etimedout/;
 const NO_SUCH_LIST =
@@ -68,7 +68,7 @@ export function classifyImportError(
   const [icon, title, hint] = OUTCOMES[code];
   const info = { code, icon, title, hint };
   const wait = (/retry-after:?\s*(\d+)/.exec(message) ?? /try again in\s*(\d+)/.exec(message))?.[1];
-  if (code === 'rate_limit' && wait) return { ...info, hint: Tf('Try again in {0}s', [wait]) };
+  if (code === 'rate_limit' && wait) return { ...info, hint: Tm('Try again in {0}s', [wait]) };
   if (code === 'unknown' && provider === 'link') return { ...info, hint: 'Check the link' };
   if (code === 'restricted' && provider === 'spotify') {
     return { ...info, title: "Spotify doesn't allow reading this playlist" };
@@ -102,10 +102,10 @@ function guessed(provider: Provider, status: number, message: string): ImportErr
 /** For the status line. */
 export function importErrorText(error: unknown): string {
   const message = messageOf(error);
-  if (message !== SEARCH_UNRESPONSIVE) return translateIfKnown(message || 'Failed to import tracks');
+  if (message !== SEARCH_UNRESPONSIVE)
+    return message ? translateIfKnown(message) : T('Failed to import tracks');
   return T(
-    'Search is not responding, so the import stopped. Try again later; nothing gets added twice. ' +
-      'If it keeps happening, open Settings -> About -> Copy diagnostics and send it with your report.',
+    'Search is not responding, so the import stopped. Try again later; nothing gets added twice. If it keeps happening, open Settings -> About -> Copy diagnostics and send it with your report.',
   );
 }
 

@@ -3,7 +3,7 @@
 import type { ImportedList, ImportResult, ImportSong } from '../../../shared/imports';
 import type { Track } from '../../../shared/track';
 import { apiUrl } from '../../shell/api';
-import { T } from '../../shell/words';
+import { type OwnText, T } from '../../shell/words';
 import type { ImportDialog, Outcome } from './dialog/import-dialog';
 import { classifyImportError, type ImportErrorInfo, type Provider } from './import-errors';
 import { type Matches, matchSpotifyTracks } from './matching';
@@ -16,7 +16,7 @@ export interface LinkReader {
 
 /** A service whose songs are known by name only. */
 export interface NamedSource extends LinkReader {
-  defaultName: string;
+  defaultName: OwnText;
   /** Which songs count as already in the target, where it isn't the usual way. */
   keyOf?: (track: Track) => string;
   summary(run: { list: ImportedList; matches: Matches; added: number }): string;

@@ -3,14 +3,16 @@
 import type { FolderChangeResult, FolderInfo } from '../../../shared/bridge/records';
 import { byId } from '../../shell/elements';
 import { showToast } from '../../shell/toasts';
-import { I18N, T, Tm, translateIfKnown } from '../../shell/words';
+import { I18N, type OwnText, T, Tm, translateIfKnown } from '../../shell/words';
 
 type Host = NonNullable<Window['hostAPI']>;
 
-const MOVE_QUESTION =
-  'Move your existing music to the new folder?\n\n' +
-  'OK: move all downloaded and imported files, then restart SELVO.\n' +
-  'Cancel: switch to the new folder without moving (files stay in the old one).';
+const MOVE_QUESTION = [
+  'Move your existing music to the new folder?',
+  '',
+  'OK: move all downloaded and imported files, then restart SELVO.',
+  'Cancel: switch to the new folder without moving (files stay in the old one).',
+] as const;
 /** Long enough to read that it will. */
 const RESTART_AFTER_MS = 400;
 
@@ -38,7 +40,7 @@ async function changeMusicFolder(host: Host, button: HTMLButtonElement): Promise
   const picked = await host.pickDataDir();
   if (!picked) return;
   if (picked === current?.dir) return showToast(Tm('This is already the music folder'));
-  const move = window.confirm(T(MOVE_QUESTION));
+  const move = window.confirm(MOVE_QUESTION.map((line) => T(line)).join('\n'));
   I18N.text(button, move ? 'Moving...' : 'Switching...');
   showToast(Tm(move ? 'Moving your music, this may take a while...' : 'Switching music folder...'));
   try {
@@ -84,7 +86,7 @@ async function granted(
   return result.dir;
 }
 
-function whenPressed(id: string, change: typeof changeMusicFolder, failure: string): void {
+function whenPressed(id: string, change: typeof changeMusicFolder, failure: OwnText): void {
   const button = byId(id, 'button');
   button?.addEventListener('click', () => {
     if (!window.hostAPI) return;

@@ -8,7 +8,7 @@ import { icon } from '../../shell/icons';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
-import { I18N, translateIfKnown } from '../../shell/words';
+import { I18N, type OwnText, translateIfKnown } from '../../shell/words';
 import { createWavyProgress, type WavyProgress } from '../wavy-progress';
 import { isReady, missingTools, type ToolState, toolStates } from './tools-rows';
 
@@ -16,7 +16,7 @@ const POLL_MS = 1000;
 /** Kept until the application restarts. */
 const DISMISSED = 'plovik_tools_prompt_dismissed';
 
-const LABELS: Partial<Record<ToolState, string>> = {
+const LABELS: Partial<Record<ToolState, OwnText>> = {
   done: 'Ready',
   optional: 'Optional, not installed',
   error: 'Failed',

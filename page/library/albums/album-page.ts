@@ -13,7 +13,7 @@ import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
 import { picture } from '../../shell/widgets/picture';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N, Tf } from '../../shell/words';
+import { fromElsewhere, I18N, Tf } from '../../shell/words';
 import { isMix } from './album';
 import { awaitAlbumSongs, showAlbumFailure, showAlbumSongs, showMixSongs } from './album-songs';
 import { showMixQuestion } from './mix-rating';
@@ -86,7 +86,7 @@ function showNames(album: PageAlbum, channel: string | undefined): void {
   }
 
   const [kind, count] = [make('span'), make('span')];
-  I18N.text(kind, album.type || 'Album');
+  I18N.text(kind, album.type ? fromElsewhere(album.type) : 'Album');
   I18N.text(count, trackCount === 1 ? '1 track' : '{0} tracks', [trackCount]);
   byId('album-detail-count')?.replaceChildren(
     kind,

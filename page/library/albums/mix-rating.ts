@@ -10,7 +10,7 @@ import { Tm } from '../../shell/words';
 import { isMix } from './album';
 
 const MIX_FEEDBACK_KEY = 'plovik_mix_feedback';
-const THUMBS = { like: 'Glad you like this mix', dislike: 'Got it. Less like this from now on' };
+const THUMBS = { like: 'Glad you like this mix', dislike: 'Got it. Less like this from now on' } as const;
 type Thumb = keyof typeof THUMBS;
 
 let asked: PageAlbum | null = null;

@@ -10,7 +10,7 @@ import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { tellStorageFull } from '../../shell/storage/stored-lists';
 import { showToast } from '../../shell/toasts';
-import { I18N, Tm } from '../../shell/words';
+import { I18N, type OwnText, Tm } from '../../shell/words';
 import { getBlocks, toggleBlockArtist } from '../blocks/blocks';
 import { getFollowedArtists, setFollowedArtists } from './followed';
 
@@ -26,7 +26,7 @@ function updateButtons(): void {
   showState('btn-block-artist', isArtistBlocked(getBlocks().artists, artistOnPage.name), 'Blocked', 'Block');
 }
 
-function showState(id: string, isOn: boolean, onText: string, offText: string): void {
+function showState(id: string, isOn: boolean, onText: OwnText, offText: OwnText): void {
   byId(id)?.setAttribute('aria-pressed', String(isOn));
   I18N.text(byId(id), isOn ? onText : offText);
 }

@@ -6,7 +6,7 @@ import { playTrack } from '../../player/start';
 import { api } from '../../shell/api';
 import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { I18N } from '../../shell/words';
+import { I18N, type OwnText } from '../../shell/words';
 import { renderAlbumCards } from '../albums/album-cards';
 import { renderNotice, renderTracks } from '../songs/track-list';
 
@@ -21,7 +21,7 @@ export function awaitArtistSongs(): void {
   renderArtistTracks('Fetching official releases...');
 }
 
-export function renderArtistTracks(withoutSongs = 'No tracks found for this artist.'): void {
+export function renderArtistTracks(withoutSongs: OwnText = 'No tracks found for this artist.'): void {
   const tracks = state.currentArtistData?.tracks ?? [];
   const count = tracks.length;
   const toggle = byId('btn-artist-all-songs');

@@ -1,7 +1,7 @@
 import { showName } from '../../shell/widgets/show-name';
-import { formatNumber, I18N } from '../../shell/words';
+import { formatNumber, I18N, type OwnText } from '../../shell/words';
 
-const KINDS: Record<string, string> = {
+const KINDS: Record<string, OwnText> = {
   fans: '{0} fans',
   subscribers: '{0} subscribers',
   'monthly audience': '{0} monthly audience',

@@ -8,7 +8,7 @@ import { whenReloaded } from '../../shell/storage/reload';
 import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N, T } from '../../shell/words';
+import { I18N, type OwnText, T } from '../../shell/words';
 import {
   BLOCKED_ARTISTS_KEY,
   BLOCKED_SONGS_KEY,
@@ -29,7 +29,7 @@ function renderBlockedSettings(): void {
   redraw(byId('blocked-list'), buttons.length ? buttons : [nothingBlocked()]);
 }
 
-function unblockButton(name: string, kind: string, unblock: () => void): HTMLElement {
+function unblockButton(name: string, kind: OwnText, unblock: () => void): HTMLElement {
   const label = make('span', 'blocked-name');
   showName(label, name);
   const tag = make('span', 'blocked-kind');

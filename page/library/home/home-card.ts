@@ -7,7 +7,7 @@ import { icon } from '../../shell/icons';
 import { actAsButton } from '../../shell/widgets/act-as-button';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N, T, type TranslatableMessage } from '../../shell/words';
+import { I18N, type OwnText, T, type TranslatableMessage } from '../../shell/words';
 
 /** A plain text is a name, and is never translated. */
 type Caption = string | TranslatableMessage;
@@ -76,7 +76,7 @@ function captions(title: Caption, sub: Caption, explicit = false): HTMLElement {
   return make('div', 'sp-card-text', name, line);
 }
 
-function showCaption(element: HTMLElement, caption: Caption, ownWords = ''): void {
+function showCaption(element: HTMLElement, caption: Caption, ownWords: OwnText = ''): void {
   if (typeof caption !== 'string') {
     I18N.text(element, caption);
     return;

@@ -12,7 +12,7 @@ import { state } from '../../shell/state';
 import { get } from '../../shell/storage/settings';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N } from '../../shell/words';
+import { I18N, type OwnText } from '../../shell/words';
 import { renderPlaylistCover } from '../playlists/playlist-cover';
 import { openPlaylistDetail } from '../playlists/playlist-page';
 import { fillRow, type Place, songPlaces } from './places';
@@ -74,7 +74,7 @@ function playlistPlace(playlist: Playlist): Place {
   ];
 }
 
-function titled(name: string, ownWords = 'Untitled'): HTMLElement {
+function titled(name: string, ownWords: OwnText = 'Untitled'): HTMLElement {
   const title = make('span', 'quick-title');
   showName(title, name, ownWords);
   return title;

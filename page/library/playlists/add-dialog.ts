@@ -10,7 +10,7 @@ import { showToast } from '../../shell/toasts';
 import { line } from '../../shell/widgets/line';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
-import { Tm } from '../../shell/words';
+import { type OwnText, Tm } from '../../shell/words';
 import { stampAddedAt } from '../favorites/favorites';
 import { sayAdded, songsMissingIn } from './adding';
 import { openCreatePlaylistFor } from './create-dialog';
@@ -45,7 +45,7 @@ export function openAddToPlaylistModal(track: Track | null, many: readonly Track
   el.playlistPickList?.querySelector('button')?.focus();
 }
 
-function addTo(id: string, wordsForOne: string): void {
+function addTo(id: string, wordsForOne: OwnText): void {
   closeModal(el.addToPlaylistModal);
   const playlist = playlistOf(id);
   if (!playlist || !songs.length) return;

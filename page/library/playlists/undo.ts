@@ -1,7 +1,7 @@
 /** What is deleted leaves the screen at once, and the storage only when the time to take it back is over. */
 
 import { showToast } from '../../shell/toasts';
-import { Tm } from '../../shell/words';
+import { type OwnText, Tm } from '../../shell/words';
 
 interface Deletion {
   commit(): void;
@@ -15,7 +15,7 @@ const UNDO_MS = 6000;
 /** Outlasts the toast, so that its button never outlives what it does. */
 export const undoDelete = createUndoDelete({ delay: UNDO_MS + 500 });
 
-export function offerUndo(message: string, deletion: Deletion): void {
+export function offerUndo(message: OwnText, deletion: Deletion): void {
   showToast(Tm(message), 'info', UNDO_MS, { label: Tm('Undo'), run: undoDelete.start(deletion) });
 }
 

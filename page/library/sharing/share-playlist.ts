@@ -5,7 +5,7 @@ import { closeModal, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
-import { Tf, Tm } from '../../shell/words';
+import { Tm, Tn } from '../../shell/words';
 import { currentPlaylist } from '../playlists/playlists';
 import { PlovikShare } from './plovik-share';
 import type { PlaylistToShare } from './share-payload';
@@ -38,11 +38,11 @@ async function sharePlaylist(playlist: PlaylistToShare | undefined): Promise<voi
 function leftOutNote({ tracks }: PlaylistToShare, count: number): string {
   const left = tracks.length - count;
   if (!left) return '';
-  const [one, several] =
+  const note =
     left === tracks.filter(isOwnFile).length
-      ? ['1 song from your own files left out', '{0} songs from your own files left out']
-      : ['1 song left out', '{0} songs left out'];
-  return Tf(left === 1 ? one : several, [left]);
+      ? Tn(left, '1 song from your own files left out', '{0} songs from your own files left out')
+      : Tn(left, '1 song left out', '{0} songs left out');
+  return String(note);
 }
 
 function showLink(link: string): void {

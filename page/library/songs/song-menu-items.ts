@@ -3,6 +3,7 @@
 import { isArtistBlocked, isSongBlocked } from '../../../shared/library-rules';
 import { leadArtist } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
+import type { OwnText } from '../../shell/words';
 import { openTrackArtist } from '../artists/artist-page';
 import { getBlocks, toggleBlockArtist, toggleBlockSong } from '../blocks/blocks';
 import { isFavorite, toggleFavoriteTrack } from '../favorites/favorites';
@@ -13,7 +14,7 @@ import { playRow } from './row-play';
 import { hasArtist, type RowSong } from './track-row';
 
 export interface MenuItem {
-  label: string;
+  label: OwnText;
   icon: string;
   run: () => void;
   isDestructive?: true;

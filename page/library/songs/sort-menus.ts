@@ -5,7 +5,7 @@ import { byId } from '../../shell/elements';
 import { follow, get, setText, whenChanged } from '../../shell/storage/settings';
 import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
 import { make } from '../../shell/widgets/make';
-import { I18N } from '../../shell/words';
+import { fromElsewhere, I18N } from '../../shell/words';
 import {
   type LibraryItem,
   type LibraryKind,
@@ -47,7 +47,7 @@ export function setUpSortMenu(kind: TrackListKind | LibraryKind, redraw: () => v
   const options = [...choices.options].map(({ value, text }) => {
     const option = make('button', 'm3-dropdown-option');
     option.dataset.value = value;
-    I18N.text(option, text);
+    I18N.text(option, fromElsewhere(text));
     option.addEventListener('click', () => {
       close();
       if (value === choices.value) return;
@@ -61,7 +61,7 @@ export function setUpSortMenu(kind: TrackListKind | LibraryKind, redraw: () => v
   follow(`${kind}Order`, (order) => {
     choices.value = order;
     markOption(`${kind}-sort`, order);
-    I18N.text(byId(`${kind}-sort-label`), choices.selectedOptions[0]?.text ?? '');
+    I18N.text(byId(`${kind}-sort-label`), fromElsewhere(choices.selectedOptions[0]?.text ?? ''));
   });
   whenChanged([`${kind}Order`], redraw);
 }

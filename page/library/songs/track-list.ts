@@ -3,12 +3,12 @@
 import type { Track } from '../../../shared/track';
 import { byId } from '../../shell/elements';
 import { make } from '../../shell/widgets/make';
-import { I18N } from '../../shell/words';
+import { I18N, type OwnText } from '../../shell/words';
 import { type ListWindow, listWindow, ROW_HEIGHT, SURROUNDINGS } from './list-window';
 import { markPlaying } from './row-marks';
 import { createTrackRow, fillTrackRow, moveTrackRow, songOfRow, type TrackListContext } from './track-row';
 
-const EMPTY_TEXTS: Partial<Record<TrackListContext, string>> = {
+const EMPTY_TEXTS: Partial<Record<TrackListContext, OwnText>> = {
   search: 'No matching tracks. Try a different search',
   favorites: 'No favourites yet. Use the heart on a track to save it',
   playlist: 'This playlist is empty',
@@ -37,7 +37,7 @@ export function renderNewOrder(container: HTMLElement | null, tracks: readonly T
 }
 
 /** A word in place of the songs. */
-export function renderNotice(container: HTMLElement | null | undefined, text: string): void {
+export function renderNotice(container: HTMLElement | null | undefined, text: OwnText): void {
   const notice = make('p');
   I18N.text(notice, text);
   renderInstead(container, make('div', 'list-empty', notice));

@@ -9,7 +9,7 @@ import { icon } from '../../shell/icons';
 import { formatDuration } from '../../shell/widgets/duration';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N, T } from '../../shell/words';
+import { I18N, type OwnText, T } from '../../shell/words';
 import { fillHeart, isFavorite } from '../favorites/favorites';
 import { isSelected, multiSel } from './selection';
 
@@ -179,7 +179,7 @@ function buttonsOf({ isInPlaylist, isOwnFile }: RowKind): HTMLElement[] {
   ];
 }
 
-function button(className: string, title: string, iconName: string): HTMLElement {
+function button(className: string, title: OwnText, iconName: string): HTMLElement {
   const element = make('button', `track-btn ${className}`, icon(iconName));
   element.title = T(title);
   return element;

@@ -15,7 +15,7 @@ export function setUpLayoutSettings(): void {
 }
 
 function applyCornerRadius(radius: number): void {
-  I18N.text(el.valCornerRadius, radius === usual('cornerRadius') ? 'Default' : `${radius}px`);
+  I18N.text(el.valCornerRadius, radius === usual('cornerRadius') ? 'Default' : '{0}', [`${radius}px`]);
   setVariable('--md-shape-corner-l', `${radius}px`);
   setVariable('--md-shape-corner-m', `${Math.max(0, radius - 4)}px`);
 }

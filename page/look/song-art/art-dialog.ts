@@ -25,7 +25,7 @@ const FILES = {
     fits: (address: string) => isPicture(address) || isVideo(address),
     refusal: 'Banner must be image or video (PNG, JPG, WebP, GIF, MP4, WebM)',
   },
-};
+} as const;
 
 /** The song that the dialog was last opened for. */
 let song: Track | null = null;

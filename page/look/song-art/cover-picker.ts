@@ -5,7 +5,7 @@ import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId } from '../../shell/elements';
 import { make } from '../../shell/widgets/make';
 import { picture } from '../../shell/widgets/picture';
-import { I18N } from '../../shell/words';
+import { I18N, type OwnText } from '../../shell/words';
 import { type CoverCandidate, coverCandidatesFor } from './cover-candidates';
 
 /** YouTube answers a size that it doesn't have with a grey frame of this width. */
@@ -68,7 +68,7 @@ function showFound(): void {
   showStatus(hasCovers ? 'Tap a cover to use it for this song' : 'No covers found');
 }
 
-function showStatus(text: string): void {
+function showStatus(text: OwnText): void {
   I18N.text(byId('track-art-picker-status'), text);
 }
 

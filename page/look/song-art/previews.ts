@@ -7,7 +7,7 @@ import { isVideo } from '../../shell/covers/own-media';
 import { getTrackArt } from '../../shell/covers/track-art';
 import { byId } from '../../shell/elements';
 import { playWhile, unloadVideo } from '../../shell/widgets/video';
-import { I18N } from '../../shell/words';
+import { I18N, type OwnText } from '../../shell/words';
 
 export type ArtKind = 'cover' | 'banner';
 
@@ -24,7 +24,7 @@ export function showPreviews(track: Track): void {
   showOrigin('banner', art.banner ? 'Custom banner' : usual, Boolean(art.banner));
 }
 
-function showOrigin(kind: ArtKind, words: string, isOwn: boolean): void {
+function showOrigin(kind: ArtKind, words: OwnText, isOwn: boolean): void {
   I18N.text(byId(`track-art-${kind}-status`), words);
   const reset = byId(`btn-reset-track-${kind}`, 'button');
   if (!reset) return;

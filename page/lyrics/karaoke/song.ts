@@ -6,6 +6,7 @@ import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showName } from '../../shell/widgets/show-name';
+import type { OwnText } from '../../shell/words';
 import { syncTvBanner } from './background';
 
 const SWAP_MS = 120;
@@ -29,7 +30,7 @@ export function updateTvKaraokeMeta(): void {
   syncTvBanner(cover.address);
 }
 
-function swapName(element: HTMLElement | null, name: string, ownWords: string): void {
+function swapName(element: HTMLElement | null, name: string, ownWords: OwnText): void {
   if (!element) return;
   if (element.textContent === name) endSwap(element);
   else swap(element, () => showName(element, name, ownWords));

@@ -2,7 +2,7 @@
 
 import { byId, el } from '../../shell/elements';
 import { get } from '../../shell/storage/settings';
-import { I18N } from '../../shell/words';
+import { I18N, type OwnText } from '../../shell/words';
 
 const SLIDE = { duration: 380, easing: 'cubic-bezier(0.2, 0, 0, 1)' };
 
@@ -13,7 +13,7 @@ export function setLyricsEmpty(isEmpty: boolean): void {
 }
 
 /** A quiet word beside the buttons on why there are no lines. */
-export function setLyricsStatus(text: string): void {
+export function setLyricsStatus(text: OwnText): void {
   I18N.text(byId('lyrics-status'), text);
 }
 

@@ -4,10 +4,10 @@ import { emit, on } from '../../shell/events';
 import type { RepeatMode } from '../../shell/records';
 import { state } from '../../shell/state';
 import { set } from '../../shell/storage/settings';
-import { T } from '../../shell/words';
+import { type OwnText, T } from '../../shell/words';
 import { controls } from '../controls/controls';
 
-const REPEAT_TITLES: Record<RepeatMode, string> = {
+const REPEAT_TITLES: Record<RepeatMode, OwnText> = {
   off: 'Repeat',
   all: 'Repeat: playlist',
   one: 'Repeat: this song',

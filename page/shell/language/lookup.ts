@@ -15,17 +15,17 @@ export function lookup(key: string): string | undefined {
   return words;
 }
 
-export function T(text: string): string {
+export function translate(text: string): string {
   if (openLanguage() === 'en') return text;
   const words = lookup(norm(text));
   return words === undefined ? text : keepSpace(text, words);
 }
 
-export function Tf(template: string, values: readonly unknown[] = []): string {
+export function translateFilled(template: string, values: readonly unknown[] = []): string {
   // French counts nothing in the singular too; such forms stand in the seed with their number.
   const isFew = values.length === 1 && (values[0] === 0 || values[0] === 1);
-  if (isFew && wordsFor(fill(template, values))) return T(fill(template, values));
-  return fill(T(template), values);
+  if (isFew && wordsFor(fill(template, values))) return translate(fill(template, values));
+  return fill(translate(template), values);
 }
 
 /** For words from elsewhere, a server's error for example: they may hold a name, so no unknown one is sent out. */
@@ -34,7 +34,7 @@ export function translateIfKnown(text: string): string {
   if (source) return render(source);
   // What failed is ours to say; the reason after the colon is the system's.
   const [, what, reason] = /^(.+?): (.+)$/s.exec(text) ?? [];
-  return what && isOwnText(`${what}: {0}`) ? Tf(`${what}: {0}`, [reason]) : text;
+  return what && isOwnText(`${what}: {0}`) ? translateFilled(`${what}: {0}`, [reason]) : text;
 }
 
 /** A text found on the page, whose numbers never leave the device. */

@@ -1,7 +1,7 @@
 /** Keeps the texts of the page in the open language: the markup's, the marked ones, and those that code wrote. */
 
 import { openLanguage } from './dictionary';
-import { englishOf, render, sourceOf, Tf } from './lookup';
+import { englishOf, render, sourceOf, translateFilled } from './lookup';
 import {
   elementOf,
   isNeverTranslated,
@@ -41,7 +41,7 @@ export function capture(): void {
 export function writeLive(element: Element, given: string, values: readonly unknown[]): void {
   // Code may have read it from the page, translated already.
   const template = openLanguage() === 'en' ? given : (englishOf(norm(given)) ?? given);
-  const shown = Tf(template, values);
+  const shown = translateFilled(template, values);
   element.textContent = shown;
   live.set(element, { template, values, shown });
   markDirection(element);
@@ -60,7 +60,7 @@ export function translatePage(): void {
     visitMarked(element, translate);
     const record = live.get(element);
     if (!record || record.shown !== element.textContent) continue;
-    if (Tf(record.template, record.values) !== record.shown)
+    if (translateFilled(record.template, record.values) !== record.shown)
       writeLive(element, record.template, record.values);
   }
 }

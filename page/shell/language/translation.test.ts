@@ -147,8 +147,8 @@ test('a message waits for its words, and the often shown ones come with the page
   known(['Added to queue']);
   await switchTo('de');
   expect(T('Added to queue')).toBe('Added to queue (de)');
-  const [message] = await Promise.all([ready('Saved').then(() => T('Saved')), pass()]);
-  expect(message).toBe('Saved (de)');
+  const [message] = await Promise.all([ready('Undo').then(() => T('Undo')), pass()]);
+  expect(message).toBe('Undo (de)');
 });
 
 test('of two switches only the later one is learned, and it is there at the next first paint', async () => {

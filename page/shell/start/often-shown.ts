@@ -1,5 +1,7 @@
+import type { OwnText } from '../language/french';
+
 /** Texts that code shows often although the markup lacks them: translated together with the page. */
-export const OFTEN_SHOWN = [
+export const OFTEN_SHOWN: readonly OwnText[] = [
   'Play next',
   'Add to queue',
   'Add to playlist…',

@@ -1,10 +1,10 @@
-import { I18N, type TranslatableMessage } from '../words';
+import { I18N, type OwnText, type TranslatableMessage } from '../words';
 import { make } from './make';
 
 /** A piece of text that follows the language. */
 export function line(
   className: string,
-  words: string | TranslatableMessage,
+  words: OwnText | TranslatableMessage,
   ...values: unknown[]
 ): HTMLElement {
   const element = make('span', className);

@@ -1,7 +1,7 @@
 /** "Import from Apple Music": a playlist or an album by its link, or everything from export files. */
 
 import { byId } from '../../../shell/elements';
-import { T, Tf, Tn } from '../../../shell/words';
+import { fromElsewhere, T, Tf, Tn } from '../../../shell/words';
 import { countSongs, importedOf, importLibrary, type Library } from '../batch-import';
 import { ExportFiles } from '../dialog/export-files';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
@@ -29,7 +29,7 @@ export function wireAppleImport(): ImportDialog {
       chooseBothKinds(pane);
       const hasBoth = library?.likes.length && library.playlists.length;
       byId('apple-chk-container')?.classList.toggle('hidden', !hasBoth);
-      showStatus(byId('apple-file-summary'), library ? describe(library) : '', 'muted');
+      showStatus(byId('apple-file-summary'), fromElsewhere(library ? describe(library) : ''), 'muted');
     },
   });
   const dialog: ImportDialog = new ImportDialog({

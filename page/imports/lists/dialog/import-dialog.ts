@@ -3,7 +3,7 @@
 import { closeModal, onModalClosed, openModal } from '../../../shell/dialogs';
 import { reportError } from '../../../shell/start/error-report';
 import { showToast } from '../../../shell/toasts';
-import { I18N, Tm } from '../../../shell/words';
+import { fromElsewhere, I18N, type OwnText, Tm } from '../../../shell/words';
 import { createWavyProgress, type WavyProgress } from '../../wavy-progress';
 import { type ImportErrorInfo, importErrorText } from '../import-errors';
 import { clearImportError, partOf, showImportError, showStatus, type Tone } from './parts';
@@ -22,9 +22,9 @@ export interface Outcome {
 interface Service {
   /** Begins the ids of the dialog and of its picker. */
   name: 'spotify' | 'apple' | 'link';
-  buttonWords: string;
-  busyWords?: string;
-  newPlaylistWords: string;
+  buttonWords: OwnText;
+  busyWords?: OwnText;
+  newPlaylistWords: OwnText;
   imports: Partial<Record<ImportMode, () => Promise<Outcome>>>;
   login?: { readonly isConnected: boolean; check(): Promise<void> };
   /** Forgets what the last opening left in the service's own tabs. */
@@ -98,7 +98,7 @@ export class ImportDialog {
   }
 
   say(text: string, tone: Tone = 'accent'): void {
-    showStatus(partOf(this.root, '.import-status'), text, tone);
+    showStatus(partOf(this.root, '.import-status'), fromElsewhere(text), tone);
   }
 
   readonly showProgress = (done: number, total: number): void => {
@@ -126,7 +126,7 @@ export class ImportDialog {
     this.confirm.disabled = this.isRunning || (lacksLogin && !isDone);
     this.confirm.dataset.action = isDone ? 'done' : 'import';
     this.confirm.querySelector('.icon')?.classList.toggle('hidden', isDone);
-    const words = { ready: buttonWords, running: busyWords, done: 'Done' };
+    const words = { ready: buttonWords, running: busyWords, done: 'Done' } as const;
     I18N.text(partOf(this.confirm, 'span[data-i18n]'), words[this.phase]);
   }
 

@@ -2,7 +2,7 @@
 
 import { icon } from '../../../shell/icons';
 import { make } from '../../../shell/widgets/make';
-import { I18N, translateIfKnown } from '../../../shell/words';
+import { I18N, type OwnText, type TranslatableMessage } from '../../../shell/words';
 import type { ImportErrorInfo } from '../import-errors';
 
 export type Tone = 'accent' | 'error' | 'muted' | 'outline';
@@ -14,18 +14,17 @@ export function partOf<Part extends HTMLElement>(parent: ParentNode, selector: s
   return part;
 }
 
-/** Never sent to a translator: status lines hold counts, names and the words of other services. */
-export function showStatus(line: HTMLElement | null, text: string, tone: Tone): void {
+export function showStatus(line: HTMLElement | null, words: OwnText | TranslatableMessage, tone: Tone): void {
   if (!line) return;
-  line.textContent = translateIfKnown(text);
+  I18N.text(line, words);
   line.dataset.tone = tone;
-  line.classList.toggle('hidden', !text);
+  line.classList.toggle('hidden', !line.textContent);
 }
 
 export function showImportError(block: HTMLElement, info: ImportErrorInfo): void {
   const [title, hint] = [make('div', 'import-error-title'), make('div', 'import-error-hint')];
   I18N.text(title, info.title);
-  hint.textContent = translateIfKnown(info.hint);
+  I18N.text(hint, info.hint);
   block.replaceChildren(
     make('div', 'import-error-icon', icon(info.icon)),
     make('div', 'import-error-content', title, hint),

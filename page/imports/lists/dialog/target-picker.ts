@@ -4,7 +4,7 @@ import { state } from '../../../shell/state';
 import { markOption, setUpDropdown } from '../../../shell/widgets/dropdown';
 import { make } from '../../../shell/widgets/make';
 import { showName } from '../../../shell/widgets/show-name';
-import { T } from '../../../shell/words';
+import { type OwnText, T } from '../../../shell/words';
 import { NEW_PLAYLIST } from '../saving';
 import { partOf } from './parts';
 
@@ -12,7 +12,7 @@ interface Choice {
   id: string;
   name: string;
   /** In place of a name. */
-  words: string;
+  words: OwnText;
 }
 
 export class TargetPicker {
@@ -23,7 +23,7 @@ export class TargetPicker {
 
   constructor(
     prefix: string,
-    private readonly newPlaylistWords: string,
+    private readonly newPlaylistWords: OwnText,
   ) {
     this.list = partOf(document, `#${prefix}-import-target`);
     this.dropdown = `${prefix}-target`;
@@ -36,8 +36,9 @@ export class TargetPicker {
 
   /** With the playlists as they are now, and the new one chosen. */
   fill(): void {
-    const first = { id: NEW_PLAYLIST, name: '', words: this.newPlaylistWords };
-    const choices = [first, ...state.playlists.map(({ id, name }) => ({ id, name, words: 'untitled' }))];
+    const first: Choice = { id: NEW_PLAYLIST, name: '', words: this.newPlaylistWords };
+    const others = state.playlists.map(({ id, name }): Choice => ({ id, name, words: 'untitled' }));
+    const choices = [first, ...others];
     this.list.replaceChildren(...choices.map(({ id, name, words }) => new Option(name || T(words), id)));
     this.part('menu').replaceChildren(...choices.map((choice) => this.optionOf(choice)));
     this.choose(first);

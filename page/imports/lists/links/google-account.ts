@@ -5,7 +5,7 @@ import type { Track } from '../../../../shared/track';
 import { byId } from '../../../shell/elements';
 import { reportError } from '../../../shell/start/error-report';
 import { PlovikProfiles } from '../../../shell/storage/profiles';
-import { I18N, T, Tf, Tn, translateIfKnown } from '../../../shell/words';
+import { fromElsewhere, I18N, type OwnText, T, Tf, Tn, type TranslatableMessage } from '../../../shell/words';
 import { countSongs, type Library } from '../batch-import';
 import type { ImportDialog, Outcome } from '../dialog/import-dialog';
 import { chosenKinds, partOf, showStatus, type Tone } from '../dialog/parts';
@@ -13,8 +13,7 @@ import { TargetPicker } from '../dialog/target-picker';
 import { addImportedTracks, hasRoomFor, mergeLikedUploads } from '../saving';
 
 const NOT_LET_IN =
-  'Not connected. If Google said this browser or app may not be secure, it blocks sign-ins inside apps: ' +
-  'import your public playlists with their link instead.';
+  'Not connected. If Google said this browser or app may not be secure, it blocks sign-ins inside apps: import your public playlists with their link instead.';
 
 export class GoogleAccount {
   isConnected = false;
@@ -52,7 +51,9 @@ export class GoogleAccount {
     }
     if (!library.success)
       return {
-        failed: Tf("Couldn't read your library: {0}", [translateIfKnown(library.error || 'try again later')]),
+        failed: Tf("Couldn't read your library: {0}", [
+          library.error ? fromElsewhere(library.error) : T('try again later'),
+        ]),
       };
     if (!countSongs(library)) return { failed: T('No songs found to import') };
 
@@ -100,6 +101,6 @@ function addPlaylists({ playlists }: Library<Track>, target: string): string {
   return `${Tn(taken.length, '1 playlist', '{0} playlists')} (${Tn(songs, '1 track', '{0} tracks')})`;
 }
 
-function say(text: string, tone: Tone): void {
-  showStatus(byId('google-login-status'), text, tone);
+function say(words: OwnText | TranslatableMessage, tone: Tone): void {
+  showStatus(byId('google-login-status'), words, tone);
 }

@@ -4,7 +4,7 @@ import { SPOTIFY_CLIENT_ID } from '../../../../shared/imports';
 import { api, apiUrl } from '../../../shell/api';
 import { byId } from '../../../shell/elements';
 import { get, set } from '../../../shell/storage/settings';
-import { Tf, translateIfKnown } from '../../../shell/words';
+import { fromElsewhere, type OwnText, Tm, type TranslatableMessage } from '../../../shell/words';
 import { showStatus, type Tone } from '../dialog/parts';
 
 const POLL_MS = 2000;
@@ -53,7 +53,8 @@ export class SpotifyLogin {
     const query = { clientId: this.clientId };
     const answer = await api('GET /api/spotify-auth-start', { query }).catch(() => null);
     if (!answer) return say('Error connecting to server', 'error');
-    if (!answer.success) return say(answer.error || 'Failed to start auth', 'error');
+    if (!answer.success)
+      return say(answer.error ? fromElsewhere(answer.error) : 'Failed to start auth', 'error');
     byId('sp-redirect-uri')?.replaceChildren(answer.redirectUri);
     window.hostAPI?.openExternal(answer.url);
     // The server has dropped the former login.
@@ -81,8 +82,8 @@ export class SpotifyLogin {
 
   private show({ connected, error }: { connected: boolean; error: string }): void {
     this.isConnected = connected;
-    if (connected) say(error ? Tf('Connected · {0}', [translateIfKnown(error)]) : 'Connected', 'accent');
-    else say(error || 'Not connected', error ? 'error' : 'outline');
+    if (connected) say(error ? Tm('Connected · {0}', [fromElsewhere(error)]) : 'Connected', 'accent');
+    else say(error ? fromElsewhere(error) : 'Not connected', error ? 'error' : 'outline');
     this.onChange();
   }
 }
@@ -91,6 +92,6 @@ function askStatus() {
   return api('GET /api/spotify-status').catch(() => null);
 }
 
-function say(text: string, tone: Tone): void {
-  showStatus(byId('sp-login-status'), text, tone);
+function say(words: OwnText | TranslatableMessage, tone: Tone): void {
+  showStatus(byId('sp-login-status'), words, tone);
 }

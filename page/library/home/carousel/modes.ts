@@ -2,10 +2,11 @@
 
 import type { Value } from '../../../../shared/storage/settings';
 import { get, set } from '../../../shell/storage/settings';
+import type { OwnText } from '../../../shell/words';
 
 export type HomeMode = Value<'homePane'>;
 
-export const MODE_NAMES: Record<HomeMode, string> = { wave: 'My Wave', recent: 'Jump back in' };
+export const MODE_NAMES: Record<HomeMode, OwnText> = { wave: 'My Wave', recent: 'Jump back in' };
 
 const SWITCHES = { wave: 'myWave', recent: 'jumpBackIn' } as const;
 

@@ -1,9 +1,9 @@
 import { icon } from '../../../shell/icons';
 import { make } from '../../../shell/widgets/make';
-import { T } from '../../../shell/words';
+import { type OwnText, T } from '../../../shell/words';
 
 /** A small button inside a preset's chip, which it doesn't press. */
-export function chipTool(symbol: string, tooltip: string, name: string, run: () => void): HTMLElement {
+export function chipTool(symbol: string, tooltip: OwnText, name: OwnText, run: () => void): HTMLElement {
   const button = make('button', 'preset-tool', icon(symbol));
   button.title = T(tooltip);
   button.ariaLabel = T(name);

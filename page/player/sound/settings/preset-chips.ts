@@ -9,6 +9,7 @@ import { make } from '../../../shell/widgets/make';
 import { redraw } from '../../../shell/widgets/redraw';
 import { initListReordering } from '../../../shell/widgets/reorder';
 import { showName } from '../../../shell/widgets/show-name';
+import { fromElsewhere, I18N } from '../../../shell/words';
 import { chipTool } from './chip-tool';
 import { openDeletePresetConfirm, openRenamePresetModal } from './preset-dialogs';
 import { applyPreset, getAllPresets, moveCustomPreset } from './presets';
@@ -38,7 +39,8 @@ export function markActivePreset(): void {
 function chipOf(preset: SoundPreset): HTMLElement {
   const isOwn = state.customPresets.includes(preset);
   const name = make('span');
-  showName(name, isOwn ? preset.name : '', preset.name);
+  if (isOwn) showName(name, preset.name);
+  else I18N.text(name, fromElsewhere(preset.name));
   const chip = make('div', 'preset-chip', name);
   actAsButton(chip, () => applyPreset(preset));
   chip.dataset.id = preset.id;

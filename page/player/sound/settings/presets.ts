@@ -5,6 +5,7 @@ import type { AudioSettings, SoundPreset } from '../../../shell/records';
 import { neutralSound, state } from '../../../shell/state';
 import { get } from '../../../shell/storage/settings';
 import { moveItem } from '../../../shell/storage/stored-moves';
+import type { OwnText } from '../../../shell/words';
 import { applyAudioSettings, initAudioContext } from '../engine';
 import { syncSettingsSlidersToState } from './controls';
 import { blend } from './glide';
@@ -25,7 +26,7 @@ const defaultPresets: SoundPreset[] = [
 
 let glideFrame = 0;
 
-function preset(id: string, name: string, settings: Partial<AudioSettings>): SoundPreset {
+function preset(id: string, name: OwnText, settings: Partial<AudioSettings>): SoundPreset {
   return { id, name, settings: { ...neutralSound().audioSettings, ...settings } };
 }
 

@@ -2,6 +2,7 @@
 
 import { isRecord } from '../../../shell/base';
 import type { AudioSettings } from '../../../shell/records';
+import type { OwnText } from '../../../shell/words';
 import { held, RANGES } from './ranges';
 
 const TEMPO = ['speed', 'speedPitch', 'pitch'] as const;
@@ -18,12 +19,10 @@ interface TrackAudioEntry extends TrackAudio {
 /** By the key of the song. */
 export type TrackAudioStore = Record<string, TrackAudioEntry>;
 
-export interface TempoPreset {
-  id: string;
-  name: string;
-  builtin?: true;
-  values: Tempo;
-}
+export type TempoPreset = { id: string; values: Tempo } & (
+  | { builtin: true; name: OwnText }
+  | { builtin?: undefined; name: string }
+);
 
 const MOST_SONGS = 5000;
 const LONGEST_NAME = 40;
@@ -38,7 +37,7 @@ export const BUILTIN_PRESETS: TempoPreset[] = [
   builtin('tp_practice', 'Practice 0.75x', { speed: 0.75 }),
 ];
 
-function builtin(id: string, name: string, values: Partial<Tempo>): TempoPreset {
+function builtin(id: string, name: OwnText, values: Partial<Tempo>): TempoPreset {
   return { id, name, builtin: true, values: presetValues({ ...NORMAL, ...values }) };
 }
 

@@ -6,7 +6,7 @@ import { byId } from '../../../shell/elements';
 import type { AudioSettings } from '../../../shell/records';
 import { state } from '../../../shell/state';
 import { get, whenChanged } from '../../../shell/storage/settings';
-import { I18N } from '../../../shell/words';
+import { I18N, type OwnText } from '../../../shell/words';
 import { applyAudioSettings } from '../engine';
 import { syncSettingsSlidersToState } from './controls';
 import { saveSoon } from './save-soon';
@@ -79,7 +79,7 @@ function renderTrackAudioControls(): void {
   I18N.text(byId('track-audio-hint'), hintFor(key, isIgnored, hasOwn));
 }
 
-function hintFor(key: string, isIgnored: boolean, hasOwn: boolean): string {
+function hintFor(key: string, isIgnored: boolean, hasOwn: boolean): OwnText {
   if (!key) return 'Play a song to give it its own speed, pitch and volume';
   if (isIgnored) return 'Per-track settings are ignored: every song uses the global values';
   if (hasOwn) return 'This song keeps its own speed, pitch and volume';

@@ -98,8 +98,11 @@ export const downloads = {
   Unavailable: 'Indisponible',
   '{0} (default)': '{0} (par défaut)',
   'This is already the music folder': 'C’est déjà le dossier de musique',
-  'Move your existing music to the new folder? OK: move all downloaded and imported files, then restart SELVO. Cancel: switch to the new folder without moving (files stay in the old one).':
-    'Déplacer ta musique vers le nouveau dossier ?\n\nOK : déplace tous les fichiers téléchargés et importés, puis redémarre SELVO.\nAnnuler : passe au nouveau dossier sans rien déplacer (les fichiers restent dans l’ancien).',
+  'Move your existing music to the new folder?': 'Déplacer ta musique vers le nouveau dossier ?',
+  'OK: move all downloaded and imported files, then restart SELVO.':
+    'OK : déplace tous les fichiers téléchargés et importés, puis redémarre SELVO.',
+  'Cancel: switch to the new folder without moving (files stay in the old one).':
+    'Annuler : passe au nouveau dossier sans rien déplacer (les fichiers restent dans l’ancien).',
   'Moving...': 'Déplacement…',
   'Switching...': 'Changement…',
   'Moving your music, this may take a while...': 'Déplacement de ta musique, cela peut prendre un moment…',

@@ -2,7 +2,8 @@
  * The French of the interface, written by hand: English text → French text, one file a room.
  *
  * A key is the English as it is shown, with single blanks; numbers and names are the slots {0} to {9}, and the
- * French holds the same slots. A text stands in one file only. `coverage.test.ts` finds what is missing.
+ * French holds the same slots. A text stands in one file only. A text in the code without its French
+ * doesn't compile, and `coverage.test.ts` finds what the markup lacks.
  *
  * The voice: "tu"; buttons and menu items in the infinitive; a capital on the first word only; ’ and …;
  * « guillemets »; a no-break space before ? ! : ; and %.
@@ -46,7 +47,7 @@ import { sync } from './sync';
 import { titleBar } from './title-bar';
 import { universes } from './universes';
 
-export const PLOVIK_FR_SEED: readonly Readonly<Record<string, string>>[] = [
+export const PLOVIK_FR_SEED = [
   account,
   backups,
   commands,
@@ -69,4 +70,9 @@ export const PLOVIK_FR_SEED: readonly Readonly<Record<string, string>>[] = [
   sync,
   titleBar,
   universes,
-];
+] as const satisfies readonly Readonly<Record<string, string>>[];
+
+type KeysOf<Room> = Room extends unknown ? keyof Room : never;
+
+/** A text of the program, in English. One without its French is no key above, and doesn't compile. */
+export type OwnText = KeysOf<(typeof PLOVIK_FR_SEED)[number]> | '' | '{0}';
