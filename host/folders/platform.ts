@@ -37,6 +37,12 @@ export function dataDirOfEnvironment(): string | null {
   return absolute(process.env.PLOVIK_DATA_DIR);
 }
 
+/** A chosen folder was there when it was chosen. Made anew, it would seem that all the music in it is gone. */
+export function isDataDirMissing(): boolean {
+  const dir = dataDir();
+  return dir !== defaultDataDir() && !dataDirOfEnvironment() && !existsSync(dir);
+}
+
 /** Early releases kept their data where cleaning tools empty it. */
 export function moveOldDataDir(): void {
   if (isWindows || isMac) return;

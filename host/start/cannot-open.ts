@@ -27,7 +27,8 @@ export function endOnFullDisk(): boolean {
   });
   if (!full) return false;
   log('ERROR', `Not opened, since the disk is full: ${full}`);
-  endBeforeEngine(`${fullDisk()}\n\n${full}`);
+  const needs = trNative('SELVO needs 32 MB here:', 'Il faut 32 Mo à SELVO ici :');
+  endBeforeEngine(`${fullDisk()}\n\n${needs}\n${full}`);
   return true;
 }
 

@@ -1,13 +1,14 @@
 /** A start finds the music folder, or asks the listener about it: the disk that it lies on may not be connected. */
 
-import { existsSync } from 'node:fs';
 import { app, dialog } from 'electron';
+import { isDiskFull } from '../../shared/disk-full';
 import { changeDataDir } from '../folders/folder-change';
 import {
   dataDir,
   dataDirOfEnvironment,
   decideDataDirAnew,
   defaultDataDir,
+  isDataDirMissing,
   setDataDir,
 } from '../folders/platform';
 import { pickPath, trNative } from '../system/dialogs';
@@ -17,31 +18,32 @@ import { undoBootTry } from './version-choice';
 
 /** Answers false where the listener would rather end this start. `open` fails where the folder can't be used. */
 export async function openMusicFolder(open: () => void): Promise<boolean> {
-  const wanted = dataDir();
   for (;;) {
-    try {
-      refuseMissing(dataDir());
-      open();
-      if (dataDir() !== wanted) log('WARN', `The music folder ${wanted} wasn't there: ${dataDir()} is used`);
-      return true;
-    } catch (error) {
-      if (!isOfFolder(error) || isSmokeRun()) throw error;
-    }
+    const folder = dataDir();
+    const problem = whyClosed(open);
+    if (!problem) return true;
+    if (isSmokeRun()) throw new Error(problem);
     // The version that runs has no part in this.
     undoBootTry();
     if (!(await askForFolder())) return false;
+    if (dataDir() !== folder) log('WARN', `The music folder is ${dataDir()} from now on: ${problem}`);
   }
 }
 
-/** A chosen folder is there already. Made anew, it would seem that all the music in it is gone. */
-function refuseMissing(folder: string): void {
-  if (folder === defaultDataDir() || dataDirOfEnvironment() || existsSync(folder)) return;
-  throw Object.assign(new Error(`${folder} is missing`), { path: folder });
+function whyClosed(open: () => void): string | null {
+  if (isDataDirMissing()) return `${dataDir()} is missing`;
+  try {
+    open();
+    return null;
+  } catch (error) {
+    if (!isOfFolder(error)) throw error;
+    return error.message;
+  }
 }
 
-/** The system names the file that it couldn't make. */
-function isOfFolder(error: unknown): boolean {
-  return error instanceof Error && 'path' in error && String(error.path).startsWith(dataDir());
+/** Opening makes what the folder lacks. More room is no matter of another folder. */
+function isOfFolder(error: unknown): error is Error {
+  return error instanceof Error && 'syscall' in error && error.syscall === 'mkdir' && !isDiskFull(error);
 }
 
 /** Answers whether to try the start once more. */
@@ -56,9 +58,12 @@ async function askForFolder(): Promise<boolean> {
   const { response } = await dialog.showMessageBox({
     type: 'warning',
     title: 'SELVO',
-    message: trNative('SELVO can’t find its music folder.', 'SELVO ne trouve pas son dossier de musique.'),
+    message: trNative(
+      "SELVO can't open its music folder.",
+      'SELVO ne peut pas ouvrir son dossier de musique.',
+    ),
     detail: `${dataDir()}\n\n${trNative(
-      'If it lies on a disk that isn’t connected, connect it and try again. Nothing in it is lost.',
+      "If it lies on a disk that isn't connected, connect it and try again. Nothing in it is lost.",
       'S’il se trouve sur un disque débranché, rebranche-le, puis réessaie. Rien n’y est perdu.',
     )}`,
     buttons,
@@ -86,7 +91,7 @@ async function chooseAnother(): Promise<void> {
   dialog.showErrorBox(
     'SELVO',
     trNative(
-      'SELVO can’t use that folder. Choose one on this computer that you may write to.',
+      "SELVO can't use that folder. Choose one on this computer that you may write to.",
       'SELVO ne peut pas utiliser ce dossier. Choisis-en un sur cet ordinateur où tu peux écrire.',
     ),
   );

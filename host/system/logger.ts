@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, readFileSync, renameSync, statSync } from 'n
 import { join } from 'node:path';
 import { getServerToken } from '../../server/core';
 import type { LooseRecord } from '../../shared/bridge/records';
-import { dataDir } from '../folders/platform';
+import { dataDir, isDataDirMissing } from '../folders/platform';
 
 const maxBytes = 1024 * 1024;
 const maxMessage = 800;
@@ -14,6 +14,7 @@ export function logDir(): string {
 /** One entry of the one log of host, server and pages. Logging never fails towards its caller. */
 export function log(level: string, message: unknown): void {
   const file = join(logDir(), 'plovik.log');
+  if (isDataDirMissing()) return;
   try {
     mkdirSync(logDir(), { recursive: true });
     moveAsideWhenFull(file);

@@ -99,7 +99,7 @@ describe.skipIf(!inWorld)('with the disk of the music folder unplugged', () => {
     const versions = tryVersion(home);
     answer('Try again', 'Quit');
     const { said, code } = await startAndEnd(home, env);
-    expect(said.match(/can’t find its music folder/g)).toHaveLength(2);
+    expect(said.match(/can't open its music folder/g)).toHaveLength(2);
     expect(said).toContain(music);
     expect(code).toBe(0);
     expect(existsSync(dirname(music))).toBe(false);
