@@ -72,8 +72,9 @@ export function belongsInCopy(key: string): boolean {
   return !LEFT_OUT.some((pattern) => pattern.test(name));
 }
 
-export function isList(key: string): boolean {
-  return LIST.test(key);
+/** Whether a whole library may have gone with this change. */
+export function endsLibrary(key: string, isGone: boolean): boolean {
+  return key === 'plovik_profiles' || (isGone && LIST.test(key));
 }
 
 /**
@@ -161,7 +162,10 @@ function keysOf(storage: Storage): string[] {
 }
 
 function writeMark(storage: Storage, head: CopyHead): void {
-  storage.setItem(MARK_KEY, JSON.stringify({ ...head, lists: keysOf(storage).filter(isList) }));
+  storage.setItem(
+    MARK_KEY,
+    JSON.stringify({ ...head, lists: keysOf(storage).filter((key) => LIST.test(key)) }),
+  );
 }
 
 function readMark(storage: Storage): Mark | null {

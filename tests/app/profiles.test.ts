@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld, world } from '../world/control';
@@ -99,5 +101,11 @@ describe.skipIf(!inWorld)('profiles', () => {
     const keys = entries.map(([key]) => key);
     expect(keys).toContain('varnoli_favorites');
     expect(keys.filter((key) => key?.startsWith('plovik_p:'))).toEqual([]);
+
+    const copies = join(app.home, 'config/selvo/library-copy');
+    const copied = () => readdirSync(copies).map((name) => readFileSync(join(copies, name), 'utf8'));
+    await expect
+      .poll(copied)
+      .toEqual([expect.not.stringContaining('Léa'), expect.not.stringContaining('Léa')]);
   });
 });

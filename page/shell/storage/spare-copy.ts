@@ -8,7 +8,7 @@ import {
   belongsInCopy,
   type CopyHead,
   type CopyPiece,
-  isList,
+  endsLibrary,
   markForCopy,
   piecesOf,
   takePutBack,
@@ -45,8 +45,8 @@ export function setUpSpareCopy(): void {
   all = followStorage((key, isGone) => {
     if (!belongsInCopy(key)) return;
     changed?.add(key);
-    // With its lists a whole library has gone. It mustn't come back, and the copy before the newest has it too.
-    if (isGone && isList(key)) queueMicrotask(() => void copyNow().then(copyNow));
+    // It mustn't come back, and the copy before the newest has it too.
+    if (endsLibrary(key, isGone)) queueMicrotask(() => void copyNow().then(copyNow));
     else copyIn(disk === 'free' ? REST_MS : SHORT_REST_MS);
   });
   copyIn(FIRST_MS);
