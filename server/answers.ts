@@ -10,8 +10,15 @@ const DEEPEST_BODY = 32;
 /** An object with such a key throws when it is used as a text or a number, or changes what it is merged into. */
 const HOSTILE_KEYS = new Set(['__proto__', 'toString', 'valueOf']);
 
-/** A route throws it before it has changed anything; the server answers it with a 400. */
-export class BadRequest extends Error {}
+/** A route throws it before it has changed anything; the server answers it in these words. */
+export class BadRequest extends Error {
+  constructor(
+    message: string,
+    readonly status = 400,
+  ) {
+    super(message);
+  }
+}
 
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
   response.writeHead(status, { 'Content-Type': 'application/json' });
@@ -25,16 +32,11 @@ export function sendText(response: ServerResponse, status: number, text = ''): v
 }
 
 /**
- * The whole body as text, or null when there is nothing left to do: the client has gone, or the body was longer
- * than the cap and has been refused. The rest of a refused body is still read, so that the connection isn't
- * left hanging.
+ * The whole body as text; fails with `BadRequest` past the cap. The rest of such a body is still read, so that the
+ * connection isn't left hanging.
  */
-export function readRequestBody(
-  request: IncomingMessage,
-  response: ServerResponse,
-  maxLength = MAX_BODY_LENGTH,
-): Promise<string | null> {
-  return new Promise((resolve) => {
+export function readRequestBody(request: IncomingMessage, maxLength = MAX_BODY_LENGTH): Promise<string> {
+  return new Promise((resolve, reject) => {
     const decoder = new StringDecoder('utf8');
     let text = '';
     const collect = (piece: Buffer) => {
@@ -43,12 +45,11 @@ export function readRequestBody(
       text = '';
       request.off('data', collect);
       request.resume();
-      sendJson(response, 413, { success: false, error: 'payload too large' });
-      resolve(null);
+      reject(new BadRequest('payload too large', 413));
     };
     request.on('data', collect);
     request.on('end', () => resolve(text + decoder.end()));
-    request.on('error', () => resolve(null));
+    request.on('error', reject);
   });
 }
 
@@ -75,17 +76,9 @@ function refuseHostile(value: unknown, levelsLeft: number): void {
 
 export type Fields = Record<string, unknown>;
 
-/**
- * The body's JSON object, an empty one for an empty body; null when there is nothing left to do. Any other body
- * fails with `BadRequest`.
- */
-export async function readJsonBody(
-  request: IncomingMessage,
-  response: ServerResponse,
-): Promise<Fields | null> {
-  const text = await readRequestBody(request, response);
-  if (text === null) return null;
-  const value = parseRequestJson(text || '{}');
+/** The body's JSON object, an empty one for an empty body; fails with `BadRequest` for any other. */
+export async function readJsonBody(request: IncomingMessage): Promise<Fields> {
+  const value = parseRequestJson((await readRequestBody(request)) || '{}');
   if (!isFields(value)) throw new BadRequest('The request holds no JSON object');
   return value;
 }
@@ -96,19 +89,19 @@ export function isFields(value: unknown): value is Fields {
 
 // ---- The fields of a body. One that is left out or null is empty; one of another kind fails with `BadRequest`.
 
-export function textField(body: Fields, name: string): string {
+export function textField<Body>(body: Body, name: keyof Body & string): string {
   const value = body[name] ?? '';
   if (typeof value !== 'string') throw new BadRequest(`"${name}" must be a text`);
   return value;
 }
 
-export function numberField(body: Fields, name: string): number | undefined {
+export function numberField<Body>(body: Body, name: keyof Body & string): number | undefined {
   const value = body[name] ?? undefined;
   if (value === undefined || (typeof value === 'number' && Number.isFinite(value))) return value;
   throw new BadRequest(`"${name}" must be a number`);
 }
 
-export function listField(body: Fields, name: string): unknown[] {
+export function listField<Body>(body: Body, name: keyof Body & string): unknown[] {
   const value = body[name] ?? [];
   if (!Array.isArray(value)) throw new BadRequest(`"${name}" must be a list`);
   return value;

@@ -33,8 +33,7 @@ const server = new ApiServer(async (call) => {
     throw new Error('no luck');
   }
   if (!['/api/echo', '/api/lyrics-stream', '/api/spotify-callback'].includes(call.path)) return false;
-  const body = await readRequestBody(call.request, call.response);
-  if (body === null) return true;
+  const body = await readRequestBody(call.request);
   served.push(call);
   sendJson(call.response, 200, { query: call.query, length: body.length });
   return true;

@@ -13,7 +13,7 @@ export interface Call {
   query: Query;
 }
 
-export type Query = Record<string, string | undefined>;
+type Query = Record<string, string | undefined>;
 
 /** Takes the request, or answers false. */
 export type Router = (call: Call) => boolean | Promise<boolean>;
@@ -82,8 +82,10 @@ export class ApiServer {
     } catch (error) {
       if (error instanceof BadRequest && !response.headersSent) {
         log('warn', `Bad request: ${path}`, error.message);
-        return sendJson(response, 400, { success: false, error: error.message });
+        return sendJson(response, error.status, { success: false, error: error.message });
       }
+      // The client has left before it had asked to the end.
+      if (error === request.errored) return;
       log('error', `Request handler error: ${path}`, error);
       if (response.writableEnded) return;
       // Half an answer can't be mended: the client must see that it broke off.

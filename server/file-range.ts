@@ -23,7 +23,10 @@ interface Range {
 }
 
 /** Answers with an audio file, or the part of it that the player asks for; false when there is no file. */
-export async function sendFileWithRange({ request, response }: Call, file: string): Promise<boolean> {
+export async function sendFileWithRange(
+  { request, response }: Pick<Call, 'request' | 'response'>,
+  file: string,
+): Promise<boolean> {
   const handle = await open(file).catch(() => null);
   const found = await handle?.stat();
   if (!handle || !found?.isFile()) {

@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
-import { parseRequestJson, readRequestBody, sendJson } from './answers';
-import type { Call } from './api-server';
+import { parseRequestJson, readRequestBody } from './answers';
+import type { Asked, Reply, Served } from './handler';
 
 /** A listener that has stopped reading is let go once so much waits for it; it may come back. */
 const MAX_WAITING_BYTES = 1024 * 1024;
@@ -11,20 +11,18 @@ let currentAppState: unknown = {};
 const listeners = new Set<ServerResponse>();
 
 /** The page tells what plays and which word is sung. */
-export async function handleState({ request, response }: Call): Promise<void> {
-  const body = await readRequestBody(request, response);
-  if (body === null) return;
-  const state = parseRequestJson(body);
+export async function handleState({ request }: Asked<'POST /api/state'>): Reply<'POST /api/state'> {
+  const state = parseRequestJson(await readRequestBody(request));
   currentAppState = state;
   for (const listener of listeners) {
     listener.write(frame(state));
     if (listener.writableLength > MAX_WAITING_BYTES) listener.destroy();
   }
-  sendJson(response, 200, { success: true });
+  return { success: true };
 }
 
 /** The feed for programs beside the application: the state of the moment, then every new one. */
-export function handleLyricsStream({ request, response }: Call): void {
+export function handleLyricsStream({ request, response }: Served<'GET /api/lyrics-stream'>): void {
   response.writeHead(200, {
     'Content-Type': 'text/event-stream',
     'Cache-Control': 'no-cache',

@@ -1,25 +1,30 @@
 import { readdir, rm, stat } from 'node:fs/promises';
-import type { ServerResponse } from 'node:http';
 import path from 'node:path';
 import type { OfflineTrack } from '../shared/api';
 import { isCacheName, PICTURE_ENDINGS } from '../shared/cache-names';
 import type { Platform } from '../shared/track';
-import { sendJson, sendText } from './answers';
-import type { Call } from './api-server';
+import { sendText } from './answers';
 import { cleanTrackId, core, ownAddress } from './core';
+import { type Asked, failure, type Reply, type Served } from './handler';
 import { sendPicture } from './pictures/picture-files';
 import { CACHE_ENDINGS, findCachedFile, isCachedSong, isUnfinishedCopy } from './songs/song-cache';
 import { trackMetadataIndex, writeTrackMetadata } from './state-files';
 
 /** The storage settings' view of the song cache: what is in it, and how it leaves. */
 
-export async function handleCheckCache({ response, query }: Call): Promise<void> {
+/** Windows keeps a file while a program, the player say, has it open. */
+const SOME_STAYED = 'Some songs could not be deleted';
+
+export async function handleCheckCache({
+  query,
+}: Asked<'GET /api/check-cache'>): Reply<'GET /api/check-cache'> {
   const id = cleanTrackId(query.id);
-  const cached = Boolean(await findCachedFile(id));
-  sendJson(response, 200, { cached, streamUrl: cached ? ownAddress('/api/local-track', { id }) : null });
+  return (await findCachedFile(id))
+    ? { cached: true, streamUrl: ownAddress('/api/local-track', { id }) }
+    : { cached: false, streamUrl: null };
 }
 
-export async function handleOfflineLibrary({ response }: Call): Promise<void> {
+export async function handleOfflineLibrary(): Reply<'GET /api/offline-library'> {
   const files = await namesIn(core.cacheDir);
   const pictures = new Set(await namesIn(core.thumbnailsDir));
   const tracks: OfflineTrack[] = [];
@@ -28,7 +33,7 @@ export async function handleOfflineLibrary({ response }: Call): Promise<void> {
     if (track) tracks.push(track);
   }
   const totalBytes = tracks.reduce((sum, { fileSize }) => sum + fileSize, 0);
-  sendJson(response, 200, { success: true, count: tracks.length, totalBytes, tracks });
+  return { success: true, count: tracks.length, totalBytes, tracks };
 }
 
 async function describe(file: string, pictures: Set<string>): Promise<OfflineTrack | null> {
@@ -55,23 +60,28 @@ async function describe(file: string, pictures: Set<string>): Promise<OfflineTra
   };
 }
 
-export async function handleLocalThumbnail({ response, query }: Call): Promise<void> {
+export async function handleLocalThumbnail({
+  response,
+  query,
+}: Served<'GET /api/local-thumbnail'>): Promise<void> {
   const file = path.join(core.thumbnailsDir, `${cleanTrackId(query.id)}.jpg`);
   const sent = await sendPicture(response, file, 'public, max-age=31536000');
   if (!sent) sendText(response, 404, 'Thumbnail not cached');
 }
 
-export async function handleOfflineDelete({ response, query }: Call): Promise<void> {
+export async function handleOfflineDelete({
+  query,
+}: Asked<'POST /api/offline-delete'>): Reply<'POST /api/offline-delete'> {
   const id = cleanTrackId(query.id);
   const songs = CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, id + ending));
   const removed = await Promise.all(songs.map(remove));
-  if (removed.includes(false)) return refuse(response);
+  if (removed.includes(false)) return failure(500, SOME_STAYED);
   if (id) await remove(path.join(core.thumbnailsDir, `${id}.jpg`));
   if (trackMetadataIndex.delete(id)) writeTrackMetadata();
-  sendJson(response, 200, { success: true });
+  return { success: true };
 }
 
-export async function handleClearOfflineLibrary({ response }: Call): Promise<void> {
+export async function handleClearOfflineLibrary(): Reply<'POST /api/clear-offline-library'> {
   const kept = new Set<string>();
   for (const file of await namesIn(core.cacheDir)) {
     const isOurs = isCachedSong(file) || isUnfinishedCopy(file);
@@ -82,18 +92,12 @@ export async function handleClearOfflineLibrary({ response }: Call): Promise<voi
   }
   for (const id of trackMetadataIndex.keys()) if (!kept.has(id)) trackMetadataIndex.delete(id);
   writeTrackMetadata();
-  if (kept.size) refuse(response);
-  else sendJson(response, 200, { success: true });
+  return kept.size ? failure(500, SOME_STAYED) : { success: true };
 }
 
 /** A folder that is missing holds nothing. */
 function namesIn(dir: string): Promise<string[]> {
   return readdir(dir).catch(() => []);
-}
-
-/** Windows keeps a file while a program, the player say, has it open. */
-function refuse(response: ServerResponse): void {
-  sendJson(response, 500, { success: false, error: 'Some songs could not be deleted' });
 }
 
 /** False when the file is still there. */

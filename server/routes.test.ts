@@ -1,20 +1,12 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, expectTypeOf, test } from 'vitest';
 import { ApiServer } from './api-server';
 import { core, getServerToken, livePort, setUpCore } from './core';
-import { route, routes } from './routes';
+import type { Handler } from './handler';
+import { route } from './routes';
 import { saveTrackMetadata, trackMetadataIndex } from './state-files';
 
 const dataDir = mkdtempSync(path.join(tmpdir(), 'selvo-routes-'));
@@ -37,18 +29,13 @@ async function ask(method: string, target: string, body?: string): Promise<{ sta
   return { status: answer.status, body: await answer.text() };
 }
 
-test('every request that a page can make has its route', () => {
-  const typed = [...readFileSync('shared/api.ts', 'utf8').matchAll(/^ {2}'(GET|POST) (\/api\/[^']+)':/gm)];
-  const lost = typed.filter(
-    ([, method, path = '']) =>
-      !routes.some(
-        (row) =>
-          (row.path.endsWith('/') ? path.startsWith(row.path) : path === row.path) &&
-          (row.method ?? method) === method,
-      ),
-  );
-  expect(typed).not.toEqual([]);
-  expect(lost.map(([request]) => request)).toEqual([]);
+test('the compiler refuses a handler whose answer or question isn’t that of its route', () => {
+  type Row = Handler<'GET /api/artist-matches'>;
+  type Question = Parameters<Row>[0];
+  expectTypeOf<(asked: Question) => Promise<{ success: true; artists: [] }>>().toExtend<Row>();
+  expectTypeOf<(asked: Question) => Promise<{ success: true; matches: [] }>>().not.toExtend<Row>();
+  expectTypeOf<Question['query']>().toHaveProperty('name');
+  expectTypeOf<Question['query']>().not.toHaveProperty('title');
 });
 
 test.each([

@@ -1,6 +1,7 @@
-import type { ApiPath } from '../shared/api';
+import type { ApiRoute } from '../shared/api';
+import type { LastfmRoutes } from '../shared/lastfm';
 import type { Platform } from '../shared/track';
-import { sendJson } from './answers';
+import { sendText } from './answers';
 import type { Call } from './api-server';
 import { handleAlbumSearch } from './catalogue/artists/album-search';
 import { handleAlbumTracks } from './catalogue/artists/album-tracks';
@@ -17,6 +18,7 @@ import { handleDownloadedTrack } from './downloads/download-folder';
 import { handleEncode } from './downloads/encode';
 import { handleTmpFile } from './downloads/raw-files';
 import { handleDownloadedStatus } from './downloads/status';
+import { type Asked, type Handler, type Reply, sendReply, serve } from './handler';
 import { handleLocalCover } from './local/own-covers';
 import {
   handleLibrary,
@@ -47,112 +49,121 @@ import {
   handleSpotifyLogout,
   handleSpotifyStatus,
 } from './services/spotify/sign-in';
-import { handleI18nBatch } from './services/translation/interface-texts';
+import { handleI18nBatch, handleI18nDictionary } from './services/translation/interface-texts';
 import { handleTranslate } from './services/translation/lyrics-lines';
 import { handleLocalTrack } from './songs/local-track';
 import { prefetchTrack } from './songs/prefetch';
-import { handleTrackAnalysis } from './songs/song-analysis';
+import { handleSaveTrackAnalysis, handleTrackAnalysis } from './songs/song-analysis';
 import { handleAudioOutputInfo } from './sound-output';
 import { handleAudioProxy } from './stream/audio-proxy';
 import { handleStreamInfo } from './stream/stream-lookup';
 import { ensureTools, toolsStatus } from './tools/tools';
 
-interface Route {
-  /** One that ends in a slash takes every path below it. */
-  path: ApiPath | '/api/lastfm/';
-  /** Any method, where none is given. */
-  method?: 'GET' | 'POST';
-  serve: (call: Call) => void | Promise<void>;
-}
+/** Who answers which request. A route without its row, or a row that doesn't fit its route's type, doesn't compile. */
+export const routes: { readonly [R in Exclude<ApiRoute, keyof LastfmRoutes>]: Handler<R> } = {
+  'GET /api/search': handleSearch,
+  'GET /api/artist': handleArtist,
+  'GET /api/artist-matches': handleArtistMatches,
+  'GET /api/artist-albums': handleArtistAlbums,
+  'GET /api/albums/search': handleAlbumSearch,
+  'GET /api/album-tracks': handleAlbumTracks,
+  'GET /api/albums/tracks': handleAlbumTracks,
+  'GET /api/album': handleAlbumTracks,
 
-export const routes: Route[] = [
-  { path: '/api/search', serve: handleSearch },
-  { path: '/api/artist', serve: handleArtist },
-  { path: '/api/artist-matches', serve: handleArtistMatches },
-  { path: '/api/artist-albums', serve: handleArtistAlbums },
-  { path: '/api/albums/search', serve: handleAlbumSearch },
-  { path: '/api/album-tracks', serve: handleAlbumTracks },
-  { path: '/api/albums/tracks', serve: handleAlbumTracks },
-  { path: '/api/album', serve: handleAlbumTracks },
+  'GET /api/trending': handleTrending,
+  'GET /api/hot': handleHotPicks,
+  'POST /api/discover': handleDiscover,
+  'POST /api/vibe': handleVibeRecommendations,
+  'POST /api/radio': handleSongRadio,
 
-  { path: '/api/trending', serve: handleTrending },
-  { path: '/api/hot', serve: handleHotPicks },
-  { path: '/api/discover', method: 'POST', serve: handleDiscover },
-  { path: '/api/vibe', method: 'POST', serve: handleVibeRecommendations },
-  { path: '/api/radio', method: 'POST', serve: handleSongRadio },
+  'GET /api/stream-info': handleStreamInfo,
+  'GET /api/prefetch': handlePrefetch,
+  'GET /api/local-track': handleLocalTrack,
+  'GET /api/audio-proxy': handleAudioProxy,
+  'GET /api/image-proxy': handleImageProxy,
 
-  { path: '/api/stream-info', serve: handleStreamInfo },
-  { path: '/api/prefetch', serve: handlePrefetch },
-  { path: '/api/local-track', serve: handleLocalTrack },
-  { path: '/api/audio-proxy', serve: handleAudioProxy },
-  { path: '/api/image-proxy', serve: handleImageProxy },
+  'POST /api/state': handleState,
+  'GET /api/lyrics-stream': handleLyricsStream,
 
-  { path: '/api/state', method: 'POST', serve: handleState },
-  { path: '/api/lyrics-stream', serve: handleLyricsStream },
+  'GET /api/lyrics': handleLyrics,
+  'GET /api/lyrics-words': handleLyricsWords,
+  'POST /api/save-custom-lyrics': handleSaveCustomLyrics,
+  'POST /api/translate': handleTranslate,
+  'GET /api/i18n-batch': handleI18nDictionary,
+  'POST /api/i18n-batch': handleI18nBatch,
 
-  { path: '/api/lyrics', serve: handleLyrics },
-  { path: '/api/lyrics-words', serve: handleLyricsWords },
-  { path: '/api/save-custom-lyrics', method: 'POST', serve: handleSaveCustomLyrics },
-  { path: '/api/translate', method: 'POST', serve: handleTranslate },
-  { path: '/api/i18n-batch', serve: handleI18nBatch },
+  'GET /api/spotify-import': handleSpotifyImport,
+  'GET /api/apple-import': handleAppleImport,
+  'GET /api/playlist-import': handlePlaylistImport,
+  'GET /api/yandex-import': handleYandexImport,
 
-  { path: '/api/spotify-import', serve: handleSpotifyImport },
-  { path: '/api/apple-import', serve: handleAppleImport },
-  { path: '/api/playlist-import', serve: handlePlaylistImport },
-  { path: '/api/yandex-import', serve: handleYandexImport },
+  'GET /api/spotify-auth-start': handleSpotifyAuthStart,
+  'GET /api/spotify-callback': handleSpotifyCallback,
+  'GET /api/spotify-status': handleSpotifyStatus,
+  'GET /api/spotify-logout': handleSpotifyLogout,
+  'GET /api/spotify-library': handleSpotifyLibrary,
 
-  { path: '/api/spotify-auth-start', serve: handleSpotifyAuthStart },
-  { path: '/api/spotify-callback', serve: handleSpotifyCallback },
-  { path: '/api/spotify-status', serve: handleSpotifyStatus },
-  { path: '/api/spotify-logout', serve: handleSpotifyLogout },
-  { path: '/api/spotify-library', serve: handleSpotifyLibrary },
+  'GET /api/check-cache': handleCheckCache,
+  'GET /api/offline-library': handleOfflineLibrary,
+  'POST /api/offline-delete': handleOfflineDelete,
+  'POST /api/clear-offline-library': handleClearOfflineLibrary,
+  'GET /api/local-thumbnail': handleLocalThumbnail,
 
-  { path: '/api/lastfm/', serve: handleLastFmRoute },
+  'GET /api/audio-output-info': handleAudioOutputInfo,
+  'GET /api/download': handleDownload,
+  'POST /api/encode': handleEncode,
+  'GET /api/tmp-file': handleTmpFile,
+  'GET /api/downloaded-track': handleDownloadedTrack,
+  'POST /api/downloaded-status': handleDownloadedStatus,
 
-  { path: '/api/check-cache', serve: handleCheckCache },
-  { path: '/api/offline-library', serve: handleOfflineLibrary },
-  { path: '/api/offline-delete', method: 'POST', serve: handleOfflineDelete },
-  { path: '/api/clear-offline-library', method: 'POST', serve: handleClearOfflineLibrary },
-  { path: '/api/local-thumbnail', serve: handleLocalThumbnail },
+  'GET /api/library': handleLibrary,
+  'POST /api/library-add': handleLibraryAdd,
+  'POST /api/library-update': handleLibraryUpdate,
+  'POST /api/library-remove': handleLibraryRemove,
+  'GET /api/library-file': handleLibraryFile,
+  'GET /api/local-cover': handleLocalCover,
+  'GET /api/track-analysis': handleTrackAnalysis,
+  'POST /api/track-analysis': handleSaveTrackAnalysis,
 
-  { path: '/api/audio-output-info', method: 'GET', serve: handleAudioOutputInfo },
-  { path: '/api/download', serve: handleDownload },
-  { path: '/api/encode', method: 'POST', serve: handleEncode },
-  { path: '/api/tmp-file', serve: handleTmpFile },
-  { path: '/api/downloaded-track', serve: handleDownloadedTrack },
-  { path: '/api/downloaded-status', method: 'POST', serve: handleDownloadedStatus },
+  'GET /api/tools-status': toolsStatus,
+  'POST /api/tools-install': handleToolsInstall,
+};
 
-  { path: '/api/library', serve: handleLibrary },
-  { path: '/api/library-add', method: 'POST', serve: handleLibraryAdd },
-  { path: '/api/library-update', method: 'POST', serve: handleLibraryUpdate },
-  { path: '/api/library-remove', method: 'POST', serve: handleLibraryRemove },
-  { path: '/api/library-file', serve: handleLibraryFile },
-  { path: '/api/local-cover', serve: handleLocalCover },
-  { path: '/api/track-analysis', serve: handleTrackAnalysis },
-
-  { path: '/api/tools-status', serve: async ({ response }) => sendJson(response, 200, await toolsStatus()) },
-  { path: '/api/tools-install', serve: handleToolsInstall },
-];
+/** Which row takes a method that the path has no row for: `GET`, but for these. */
+const OTHER_METHODS: Record<string, string> = {
+  '/api/tools-install': 'POST',
+  '/api/audio-output-info': 'none',
+  '/api/i18n-batch': 'none',
+};
 
 /** Hands a request to the route that takes it; false when none does. */
 export async function route(call: Call): Promise<boolean> {
-  const { method } = call.request;
-  const takes = (path: string) => (path.endsWith('/') ? call.path.startsWith(path) : call.path === path);
-  const found = routes.find((row) => takes(row.path) && (!row.method || row.method === method));
-  await found?.serve(call);
-  return Boolean(found);
+  const { path, request, response } = call;
+  if (path.startsWith('/api/lastfm/')) {
+    sendReply(response, await handleLastFmRoute(call));
+    return true;
+  }
+  const row = [request.method, OTHER_METHODS[path] ?? 'GET']
+    .map((method) => `${method} ${path}`)
+    .find(isRoute);
+  if (row) await serve(call, routes[row]);
+  else if (path === '/api/i18n-batch') sendText(response, 405);
+  else return false;
+  return true;
 }
 
+const isRoute = (name: string): name is keyof typeof routes => Object.hasOwn(routes, name);
+
 /** Answers at once: nobody waits for a song that may never be played. */
-function handlePrefetch({ response, query }: Call): void {
+async function handlePrefetch({ query }: Asked<'GET /api/prefetch'>): Reply<'GET /api/prefetch'> {
   const { url = '', id = '', platform, next } = query;
   const song = { url, id, platform: (platform || 'youtube') as Platform };
   void prefetchTrack(song, next === '1' ? 'normal' : 'background');
-  sendJson(response, 200, { success: true });
+  return { success: true };
 }
 
 /** Answers at once; the page follows the install through its status. */
-function handleToolsInstall({ response }: Call): void {
+async function handleToolsInstall(): Reply<'POST /api/tools-install'> {
   void ensureTools();
-  sendJson(response, 200, { started: true });
+  return { started: true };
 }

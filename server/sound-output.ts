@@ -1,12 +1,11 @@
 import { execFile } from 'node:child_process';
 import type { AudioOutputInfo } from '../shared/api';
-import { sendJson } from './answers';
-import type { Call } from './api-server';
+import type { Reply } from './handler';
 
 const LIMIT_MS = 1500;
 
-export async function handleAudioOutputInfo({ response }: Call): Promise<void> {
-  sendJson(response, 200, await getSystemAudioOutputInfo());
+export async function handleAudioOutputInfo(): Reply<'GET /api/audio-output-info'> {
+  return getSystemAudioOutputInfo();
 }
 
 /** What the sound goes to, and how full its battery is. Only Linux tells; asked anew each time. */

@@ -45,9 +45,9 @@ interface ApiRoutes extends LastfmRoutes {
     body: { lyrics: string };
     answer: Done | Failure;
   };
-  /** One translation for each text, in order. */
+  /** One translation for each text, in order. `lines` and `to` are the same as the other two. */
   'POST /api/translate': {
-    body: { texts: readonly string[]; targetLang: string };
+    body: { texts: readonly string[]; targetLang: string; lines?: readonly string[]; to?: string };
     answer: { success: true; translations: string[] } | Failure;
   };
   'GET /api/i18n-batch': {
@@ -56,7 +56,7 @@ interface ApiRoutes extends LastfmRoutes {
   };
   /** Null where a text has no translation; not `complete` when some went untried and may be sent again. */
   'POST /api/i18n-batch': {
-    body: { target: string; texts: readonly string[] };
+    body: { target: string; texts: readonly string[]; targetLang?: string; to?: string };
     answer: { success: true; translations: (string | null)[]; complete: boolean } | Failure;
   };
 
@@ -89,9 +89,10 @@ interface ApiRoutes extends LastfmRoutes {
   'POST /api/offline-delete': { query: { id: string }; answer: Done | Failure };
   'POST /api/clear-offline-library': { answer: Done | Failure };
 
-  'GET /api/download': { query: DownloadOrder; answer: DownloadResult };
-  /** Its body is the sound itself, in any form that ffmpeg reads. */
-  'POST /api/encode': { query: FileChoice & { effects?: '1' }; answer: DownloadResult };
+  /** With `raw` the sound isn't saved as a song, but kept for `tmp-file`. */
+  'GET /api/download': { query: DownloadOrder & { raw?: '1' }; answer: DownloadResult | KeptSound };
+  /** Its body is the sound itself, in any form that ffmpeg reads; the kept sound of that `name` is deleted. */
+  'POST /api/encode': { query: FileChoice & { effects?: '1'; name?: string }; answer: DownloadResult };
   /** With `once` the file is deleted when it has been sent, or the client has left. */
   'GET /api/tmp-file': { query: { name: string; once?: '1' }; answer: Bytes };
   'GET /api/downloaded-track': { query: { name: string }; answer: Bytes };
@@ -110,7 +111,7 @@ interface ApiRoutes extends LastfmRoutes {
     answer: { success: true; count: number } | Failure;
   };
   'POST /api/library-update': { body: { id: string; duration: number }; answer: Done | Failure };
-  'POST /api/library-remove': { body: { id: string }; answer: Done | Failure };
+  'POST /api/library-remove': { query?: { id: string }; body: { id: string }; answer: Done | Failure };
   'GET /api/library-file': { query: { id: string }; answer: Bytes };
   'GET /api/local-cover': { query: { id: string }; answer: Bytes };
 
@@ -292,6 +293,11 @@ export interface SavedFile {
 }
 
 export type DownloadResult = ({ success: true } & SavedFile) | Failure;
+
+export interface KeptSound {
+  success: true;
+  tempName: string;
+}
 
 interface RadioRequest {
   seeds: Partial<Track>[];

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
 import { ApiServer } from '../api-server';
 import { getServerToken, searchCache, setUpCore } from '../core';
+import { serve } from '../handler';
 import { requestText } from '../outside/request-text';
 import { prefetchTrack } from '../songs/prefetch';
 import { executeYtDlp } from '../stream/ytdlp';
@@ -27,7 +28,7 @@ vi.mock(import('./ytm-client'), async (original) => ({
 
 const home = mkdtempSync(path.join(tmpdir(), 'selvo-search-'));
 const server = new ApiServer(async (call) => {
-  await handleSearch(call);
+  await serve(call, handleSearch);
   return true;
 });
 let port = 0;

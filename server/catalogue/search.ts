@@ -2,9 +2,8 @@ import type { ApiAnswer, SearchPlatform } from '../../shared/api';
 import { rerankTracks } from '../../shared/songs/search-rank';
 import { withoutSearchSpam } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
-import { sendJson } from '../answers';
-import type { Call } from '../api-server';
 import { cacheSearchResult, log, searchCache } from '../core';
+import { type Asked, failure, type Reply, WithStatus } from '../handler';
 import { prefetchTrack } from '../songs/prefetch';
 import { YT_OTHER_CLIENTS } from '../stream/ytdlp-lookup';
 import { markCached } from './cached-songs';
@@ -45,15 +44,15 @@ const MAX_LIMIT = 50;
 /** Lets the answer go out before the first song's stream is looked up. */
 const PREFETCH_DELAY_MS = 60;
 
-export async function handleSearch({ response, query }: Call): Promise<void> {
+export async function handleSearch({ query }: Asked<'GET /api/search'>): Reply<'GET /api/search'> {
   const text = (query.q ?? '').trim();
-  if (!text) return sendJson(response, 400, { success: false, error: 'empty search' });
+  if (!text) return failure(400, 'empty search');
   const platform = isSource(query.platform) ? query.platform : 'youtube';
   const wanted = Number.parseInt(query.limit ?? '', 10) || DEFAULT_LIMIT;
   const limit = Math.min(MAX_LIMIT, Math.max(1, wanted));
   const { status, body, first } = await search(platform, text, limit);
-  sendJson(response, status, body);
   if (first && query.prefetch !== '0') setTimeout(() => void prefetchTrack(first), PREFETCH_DELAY_MS).unref();
+  return new WithStatus(status, body);
 }
 
 function isSource(platform: string | undefined): platform is SearchPlatform {

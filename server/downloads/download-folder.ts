@@ -5,9 +5,9 @@ import path from 'node:path';
 import type { SavedFile } from '../../shared/api';
 import { AUDIO_EXTS, extensionOf } from '../../shared/audio-file-check';
 import { sendText } from '../answers';
-import type { Call } from '../api-server';
 import { core } from '../core';
 import { sendFileWithRange } from '../file-range';
+import type { Served } from '../handler';
 import type { Encoding } from './encoding';
 
 /** The folder in which the listener keeps songs as ordinary files, and how they are found there again. */
@@ -102,7 +102,7 @@ function isSong(name: string): boolean {
   return AUDIO_EXTS.includes(extensionOf(name));
 }
 
-export async function handleDownloadedTrack(call: Call): Promise<void> {
+export async function handleDownloadedTrack(call: Served<'GET /api/downloaded-track'>): Promise<void> {
   const name = path.basename(call.query.name ?? '');
   const sent = isSong(name) && (await sendFileWithRange(call, path.join(getDownloadsDir(), name)));
   if (!sent) sendText(call.response, 404, 'File not found in downloads');

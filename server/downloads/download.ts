@@ -1,10 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import type { ServerResponse } from 'node:http';
-import type { DownloadResult } from '../../shared/api';
+import type { ApiAnswer } from '../../shared/api';
 import { searchForAudio } from '../../shared/names';
-import { sendJson } from '../answers';
-import type { Call, Query } from '../api-server';
 import { isSafeMediaUrl, log } from '../core';
+import { type Asked, failure, type Reply, WithStatus } from '../handler';
 import { findCachedFile } from '../songs/song-cache';
 import { songId } from '../stream/stream-memory';
 import { inWorkshop } from './download-folder';
@@ -21,19 +19,22 @@ interface Order extends Encoding {
   raw: boolean;
 }
 
-type Outcome = DownloadResult | { success: true; tempName: string };
+type Outcome = ApiAnswer<'GET /api/download'>;
 
 /** Saves a song into the download folder, from the song cache where it is there. */
-export async function handleDownload({ response, query }: Call): Promise<void> {
+export async function handleDownload({
+  query,
+  left,
+}: Asked<'GET /api/download'>): Reply<'GET /api/download'> {
   const order = readOrder(query);
-  if (!order) return sendJson(response, 400, { success: false, error: 'missing track information' });
+  if (!order) return failure(400, 'missing track information');
   const key = order.raw ? randomUUID() : JSON.stringify(order);
   const download = downloadInFlight.get(key) ?? new Download(key, order);
-  const result = await download.join(response);
-  sendJson(response, result.success ? 200 : 500, result);
+  const result = await download.join(left);
+  return result.success ? result : new WithStatus(500, result);
 }
 
-function readOrder(query: Query): Order | null {
+function readOrder(query: Asked<'GET /api/download'>['query']): Order | null {
   const { url = '', title = '', artist = '' } = query;
   const search = title && artist && `ytsearch1:${searchForAudio(`${artist} ${title}`)}`;
   const target = isSongPage(url) ? url : search;
@@ -57,7 +58,7 @@ const downloadInFlight = new Map<string, Download>();
 /** A song being saved, for everybody who orders the same file meanwhile. It ends when all of them have left. */
 class Download {
   private readonly result: Promise<Outcome>;
-  private readonly clients = new Set<ServerResponse>();
+  private readonly clients = new Set<AbortSignal>();
   private readonly stopping = new AbortController();
 
   constructor(
@@ -70,9 +71,10 @@ class Download {
       .finally(() => this.forget());
   }
 
-  join(client: ServerResponse): Promise<Outcome> {
+  /** A client stands here by the signal that fires when it leaves. */
+  join(client: AbortSignal): Promise<Outcome> {
     this.clients.add(client);
-    client.once('close', () => {
+    client.addEventListener('abort', () => {
       this.clients.delete(client);
       if (this.clients.size) return;
       this.forget();

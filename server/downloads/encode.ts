@@ -2,41 +2,34 @@ import { open } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import path from 'node:path';
 import type { SavedFile } from '../../shared/api';
-import { sendJson } from '../answers';
-import type { Call } from '../api-server';
+import { BadRequest } from '../answers';
 import { log } from '../core';
+import { type Asked, failure, type Reply } from '../handler';
 import { inWorkshop, type Workshop } from './download-folder';
 import { type Encoding, encodeSong, readEncoding } from './encoding';
 import { dropRawFile } from './raw-files';
 
 const MAX_BYTES = 500 * 1024 * 1024;
 
-class Refusal extends Error {
-  constructor(
-    readonly status: number,
-    message: string,
-  ) {
-    super(message);
-  }
-}
-
 /** Saves the sound that the page sends, cut and in the format that the listener chose. */
-export async function handleEncode({ request, response, query }: Call): Promise<void> {
+export async function handleEncode({
+  request,
+  query,
+  left,
+}: Asked<'POST /api/encode'>): Reply<'POST /api/encode'> {
   const encoding = readEncoding({
     ...query,
     title: query.title || 'untitled',
     artist: query.artist || 'unknown artist',
   });
-  const leaving = new AbortController();
-  response.once('close', () => leaving.abort());
   try {
-    const saved = await inWorkshop((workshop) => encode(request, encoding, workshop, leaving.signal)).finally(
-      () => dropRawFile(query.name),
-    );
-    sendJson(response, 200, { success: true, ...saved });
+    const saved = await inWorkshop((workshop) => encode(request, encoding, workshop, left));
+    return { success: true, ...saved };
   } catch (error) {
-    const { message } = error as Error;
-    sendJson(response, error instanceof Refusal ? error.status : 500, { success: false, error: message });
+    if (error instanceof BadRequest) throw error;
+    return failure(500, (error as Error).message);
+  } finally {
+    await dropRawFile(query.name);
   }
 }
 
@@ -58,15 +51,15 @@ async function encode(
 /** Reads to the end even what can't be kept: a client hears no answer while it still sends. */
 async function receive(request: IncomingMessage, file: string): Promise<void> {
   let size = 0;
-  let refusal: Refusal | undefined;
+  let refusal: BadRequest | undefined;
   const handle = await open(file, 'w');
   try {
     for await (const piece of request) {
       size += piece.length;
-      if (size > MAX_BYTES) refusal ??= new Refusal(413, 'The sound exceeds the limit of 500 MB');
+      if (size > MAX_BYTES) refusal ??= new BadRequest('The sound exceeds the limit of 500 MB', 413);
       if (refusal) continue;
       await handle.appendFile(piece).catch((error: Error) => {
-        refusal = new Refusal(400, error.message);
+        refusal = new BadRequest(error.message);
       });
     }
   } finally {

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { BadRequest } from '../answers';
-import type { Query } from '../api-server';
+import type { Asked } from '../handler';
 import { Program } from '../stream/program';
 import { resolveBinary } from '../stream/program-lookup';
 import { writeCoverTag } from './ogg-cover';
@@ -25,7 +25,7 @@ export interface Encoding {
   hasEffects: boolean;
 }
 
-export function readEncoding(query: Query): Encoding {
+export function readEncoding(query: Asked<'POST /api/encode'>['query']): Encoding {
   const { title = '', artist = '', quality = '' } = query;
   const start = readSeconds(query.start);
   const end = readSeconds(query.end);

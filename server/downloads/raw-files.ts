@@ -4,7 +4,7 @@ import { rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { sendJson } from '../answers';
-import type { Call } from '../api-server';
+import type { Served } from '../handler';
 import { unfinishedDir } from './download-folder';
 
 /**
@@ -18,7 +18,7 @@ export async function keepRawFile(file: string): Promise<string> {
   return name;
 }
 
-export async function handleTmpFile({ response, query }: Call): Promise<void> {
+export async function handleTmpFile({ response, query }: Served<'GET /api/tmp-file'>): Promise<void> {
   const file = rawFile(query.name);
   if (!file) return sendJson(response, 400, { success: false, error: 'Invalid file name' });
   const found = await stat(file).catch(() => null);

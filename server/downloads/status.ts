@@ -1,18 +1,19 @@
-import { listField, readJsonBody, sendJson } from '../answers';
-import type { Call } from '../api-server';
+import { listField } from '../answers';
+import type { Asked, Reply } from '../handler';
 import { findCachedFile } from '../songs/song-cache';
 import { findDownloadedFile, getDownloadsDir } from './download-folder';
 
 const MOST_SONGS = 500;
 
 /** Tells of each song in a list whether it is on this device already. */
-export async function handleDownloadedStatus({ request, response }: Call): Promise<void> {
-  const body = await readJsonBody(request, response);
-  if (!body) return;
+export async function handleDownloadedStatus(
+  asked: Asked<'POST /api/downloaded-status'>,
+): Reply<'POST /api/downloaded-status'> {
+  const body = await asked.body();
   const songs = listField(body, 'tracks').slice(0, MOST_SONGS);
   const dir = getDownloadsDir();
   const downloaded = await Promise.all(songs.map((song) => isOnDevice(song, dir, Boolean(body.filesOnly))));
-  sendJson(response, 200, { success: true, downloaded });
+  return { success: true, downloaded };
 }
 
 async function isOnDevice(song: unknown, dir: string, filesOnly: boolean): Promise<boolean> {

@@ -2,9 +2,9 @@ import { rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { sendText } from '../answers';
-import type { Call } from '../api-server';
 import { core } from '../core';
 import { runFfmpeg } from '../downloads/encoding';
+import type { Served } from '../handler';
 import { fetchOnlineCover } from '../pictures/online-cover';
 import { MIN_PICTURE_BYTES, sendPicture, storePicture } from '../pictures/picture-files';
 import { sizeOf } from '../songs/song-cache';
@@ -76,7 +76,7 @@ async function findOnline(item: LibraryItem, cover: string): Promise<void> {
   if (picture) await storePicture(cover, picture);
 }
 
-export async function handleLocalCover({ response, query }: Call): Promise<void> {
+export async function handleLocalCover({ response, query }: Served<'GET /api/local-cover'>): Promise<void> {
   const { id = '' } = query;
   const cover = libraryIndex.has(id) && localCoverPath(id);
   if (!cover || !(await sendPicture(response, cover, 'max-age=3600'))) sendText(response, 404);

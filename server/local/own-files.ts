@@ -1,21 +1,12 @@
 import { readdir, rm, stat } from 'node:fs/promises';
-import type { ServerResponse } from 'node:http';
 import path from 'node:path';
+import type { Failure } from '../../shared/api';
 import { extensionOf } from '../../shared/audio-file-check';
 import type { Track } from '../../shared/track';
-import {
-  type Fields,
-  isFields,
-  listField,
-  numberField,
-  readJsonBody,
-  sendJson,
-  sendText,
-  textField,
-} from '../answers';
-import type { Call } from '../api-server';
+import { type Fields, isFields, listField, numberField, sendText, textField } from '../answers';
 import { core, log, ownAddress } from '../core';
 import { sendFileWithRange } from '../file-range';
+import { type Asked, failure, type Reply, type Served, type WithStatus } from '../handler';
 import {
   COPIED_FILE,
   dropFromLibrary,
@@ -27,24 +18,23 @@ import { localCoverPath, queueLocalCovers } from './own-covers';
 import { findNames, namesFrom, UNKNOWN, UNTITLED } from './own-names';
 
 /** Answers the listener's own songs, newest first; covers still to be found appear in a later answer. */
-export async function handleLibrary({ response }: Call): Promise<void> {
+export async function handleLibrary(): Reply<'GET /api/library'> {
   await findNames();
   const items = [...libraryIndex.values()].sort((a, b) => (b.addedAt || 0) - (a.addedAt || 0));
   const pictures = new Set(await readdir(core.thumbnailsDir).catch(() => []));
   queueLocalCovers(items.map(({ id }) => id));
-  const tracks = items.map(({ id, title, artist, duration }): Track => {
+  return items.map(({ id, title, artist, duration }): Track => {
     const hasCover = pictures.has(path.basename(localCoverPath(id) ?? ''));
     const thumbnail = hasCover ? ownAddress('/api/local-cover', { id }) : '';
     const names = { title: title || UNTITLED, artist: artist || UNKNOWN };
     return { id, platform: 'local', ...names, duration: Number(duration) || 0, thumbnail, url: '' };
   });
-  sendJson(response, 200, tracks);
 }
 
-export async function handleLibraryAdd({ request, response }: Call): Promise<void> {
-  const body = await readJsonBody(request, response);
-  if (!body) return;
-  const given = listField(body, 'items').filter(isFields);
+export async function handleLibraryAdd(
+  asked: Asked<'POST /api/library-add'>,
+): Reply<'POST /api/library-add'> {
+  const given = listField(await asked.body(), 'items').filter(isFields);
   // One time for all: an album's songs keep their order in the list.
   const now = Date.now();
   const items = await Promise.all(given.map((addition) => itemFrom(addition, now)));
@@ -53,9 +43,9 @@ export async function handleLibraryAdd({ request, response }: Call): Promise<voi
     if (added.length) storeInLibrary(added);
   } catch (error) {
     await removeUnlisted(added);
-    return tellUnsaved(response, error);
+    return unsaved(error);
   }
-  sendJson(response, 200, { success: true, count: added.length });
+  return { success: true, count: added.length };
 }
 
 /** Deletes those copies that no song of the library plays from. */
@@ -67,9 +57,9 @@ async function removeUnlisted(items: LibraryItem[]): Promise<void> {
 }
 
 /** In the system's own words, by which the page knows a full disk. */
-function tellUnsaved(response: ServerResponse, error: unknown): void {
+function unsaved(error: unknown): WithStatus<Failure> {
   log('error', "library.json can't be written", error);
-  sendJson(response, 500, { success: false, error: (error as Error).message });
+  return failure(500, (error as Error).message);
 }
 
 async function itemFrom({ id, file, name, ext }: Fields, addedAt: number): Promise<LibraryItem | null> {
@@ -89,35 +79,36 @@ async function itemFrom({ id, file, name, ext }: Fields, addedAt: number): Promi
 }
 
 /** The page measures how long a song is: it can read every format that it plays. */
-export async function handleLibraryUpdate({ request, response }: Call): Promise<void> {
-  const body = await readJsonBody(request, response);
-  if (!body) return;
+export async function handleLibraryUpdate(
+  asked: Asked<'POST /api/library-update'>,
+): Reply<'POST /api/library-update'> {
+  const body = await asked.body();
   const item = libraryIndex.get(textField(body, 'id'));
   const duration = numberField(body, 'duration');
   try {
     if (item && duration !== undefined) storeInLibrary([{ ...item, duration }]);
   } catch (error) {
-    return tellUnsaved(response, error);
+    return unsaved(error);
   }
-  sendJson(response, 200, { success: true });
+  return { success: true };
 }
 
-export async function handleLibraryRemove({ request, response, query }: Call): Promise<void> {
-  const body = await readJsonBody(request, response);
-  if (!body) return;
-  const item = libraryIndex.get(textField(body, 'id') || (query.id ?? ''));
+export async function handleLibraryRemove(
+  asked: Asked<'POST /api/library-remove'>,
+): Reply<'POST /api/library-remove'> {
+  const item = libraryIndex.get(textField(await asked.body(), 'id') || (asked.query.id ?? ''));
   if (item) {
     try {
       dropFromLibrary(item.id);
     } catch (error) {
-      return tellUnsaved(response, error);
+      return unsaved(error);
     }
     await removeUnlisted([item]);
   }
-  sendJson(response, 200, { success: true });
+  return { success: true };
 }
 
-export async function handleLibraryFile(call: Call): Promise<void> {
+export async function handleLibraryFile(call: Served<'GET /api/library-file'>): Promise<void> {
   const item = libraryIndex.get(call.query.id ?? '');
   const sent = item && (await sendFileWithRange(call, path.join(core.libraryDir, item.file)));
   if (!sent) sendText(call.response, 404, 'File not found in library');

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import path from 'node:path';
 import { sendText } from '../answers';
-import type { Call } from '../api-server';
 import { core, isSafeMediaUrl, trimCache } from '../core';
+import type { Served } from '../handler';
 import { RefusedAddress } from '../outside/guarded-fetch';
 import { fetchPicture } from './fetch-picture';
 import { fetchOnlineCover } from './online-cover';
@@ -22,7 +22,7 @@ const imageCoverMisses = new Map<string, number>();
  * The page's last try for a cover: the picture behind an outside address, kept on disk from then on, or else the
  * cover that the song has in the iTunes store.
  */
-export async function handleImageProxy({ response, query }: Call): Promise<void> {
+export async function handleImageProxy({ response, query }: Served<'GET /api/image-proxy'>): Promise<void> {
   const { url = '' } = query;
   const artist = (query.artist ?? '').slice(0, 200);
   const title = (query.title ?? '').slice(0, 300);

@@ -1,17 +1,21 @@
-import { readJsonBody, sendJson, textField } from '../answers';
-import type { Call } from '../api-server';
+import { textField } from '../answers';
 import { cleanTrackId } from '../core';
+import type { Asked, Reply } from '../handler';
 import { saveTrackMetadata, trackMetadataIndex } from '../state-files';
 
-/** Keeps what the page has measured of a song's sound; the server never looks inside. */
-export async function handleTrackAnalysis({ request, response, query }: Call): Promise<void> {
-  if (request.method !== 'POST') {
-    const analysis = trackMetadataIndex.get(cleanTrackId(query.id))?.analysis ?? null;
-    return sendJson(response, 200, { success: true, analysis });
-  }
-  const body = await readJsonBody(request, response);
-  if (!body) return;
+/** What the page has measured of a song's sound is kept here; the server never looks inside. */
+
+export async function handleTrackAnalysis({
+  query,
+}: Asked<'GET /api/track-analysis'>): Reply<'GET /api/track-analysis'> {
+  return { success: true, analysis: trackMetadataIndex.get(cleanTrackId(query.id))?.analysis ?? null };
+}
+
+export async function handleSaveTrackAnalysis(
+  asked: Asked<'POST /api/track-analysis'>,
+): Reply<'POST /api/track-analysis'> {
+  const body = await asked.body();
   const id = cleanTrackId(textField(body, 'id'));
   if (body.analysis) saveTrackMetadata(id, { analysis: body.analysis });
-  sendJson(response, 200, { success: true });
+  return { success: true };
 }

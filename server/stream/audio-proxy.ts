@@ -2,8 +2,8 @@ import type { IncomingHttpHeaders, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
 import { isGoogleVideoUrl } from '../../shared/stream-source';
 import { sendText } from '../answers';
-import type { Call } from '../api-server';
 import { core, log } from '../core';
+import type { Served } from '../handler';
 import { type GuardedAnswer, guardedFetch, RefusedAddress } from '../outside/guarded-fetch';
 import { origins } from '../outside/origins';
 import { forgetStreamUrl, streamHeaders } from './stream-memory';
@@ -25,7 +25,12 @@ const NOT_PASSED_ON = /^(access-control-.*|set-cookie|alt-svc|connection|keep-al
  * Fetches a media address for the audio element. Media hosts serve an address only to the client that it was
  * resolved for, so the request goes out with that client's headers, and without anything else of the page's.
  */
-export async function handleAudioProxy({ request, response, query }: Call): Promise<void> {
+export async function handleAudioProxy({
+  request,
+  response,
+  query,
+  left,
+}: Served<'GET /api/audio-proxy'>): Promise<void> {
   const address = query.url ?? '';
   const { method } = request;
   if (!address) return sendText(response, 400, 'Missing url');
@@ -34,14 +39,11 @@ export async function handleAudioProxy({ request, response, query }: Call): Prom
   if (protocol !== 'http:' && protocol !== 'https:') return sendText(response, 400, 'Unsupported protocol');
   if (method !== 'GET' && method !== 'HEAD') return sendText(response, 405, 'Method not allowed');
 
-  // The player drops its request at every seek; the download must end with it.
-  const gone = new AbortController();
-  response.on('close', () => response.writableFinished || gone.abort());
-
   const remembered = streamHeaders.get(address);
   const headers = upstreamHeaders(request.headers, remembered, isGoogleVideoUrl(address));
   try {
-    const answer = await guardedFetch(address, { method, headers, signal: gone.signal });
+    // The player drops its request at every seek; the download must end with it.
+    const answer = await guardedFetch(address, { method, headers, signal: left });
     if (answer.status >= 400 || core.debugAudioProxy) {
       const known = remembered ? 'yes' : 'no';
       const line = `audio-proxy ${method} ${host}${describe(answer)} range=${headers.range ?? '-'} ytHeaders=${known}`;
@@ -52,7 +54,7 @@ export async function handleAudioProxy({ request, response, query }: Call): Prom
     response.writeHead(answer.status, downstreamHeaders(answer.headers));
     await pipeline(answer.body, response);
   } catch (error) {
-    if (!gone.signal.aborted) fail(response, host, error);
+    if (!left.aborted) fail(response, host, error);
   }
 }
 

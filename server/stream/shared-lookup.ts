@@ -1,4 +1,3 @@
-import type { ServerResponse } from 'node:http';
 import type { Failure, StreamInfo } from '../../shared/api';
 import { stoppedForSong } from './ytdlp';
 
@@ -30,7 +29,7 @@ export function lookupUnderWay(key: string): SharedLookup | undefined {
  */
 export class SharedLookup {
   private readonly answer: Promise<StreamAnswer>;
-  private readonly clients = new Set<ServerResponse>();
+  private readonly clients = new Set<AbortSignal>();
   private readonly stopping = new AbortController();
 
   constructor(
@@ -44,14 +43,15 @@ export class SharedLookup {
       .finally(() => this.forget());
   }
 
-  join(client: ServerResponse): Promise<StreamAnswer> {
+  /** A client stands here by the signal that fires when it leaves. */
+  join(client: AbortSignal): Promise<StreamAnswer> {
     const leave = () => {
       this.clients.delete(client);
       this.stopIfUnwanted();
     };
     this.clients.add(client);
-    client.once('close', leave);
-    if (client.destroyed) leave();
+    client.addEventListener('abort', leave);
+    if (client.aborted) leave();
     return this.answer;
   }
 

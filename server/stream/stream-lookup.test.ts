@@ -4,6 +4,7 @@ import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ApiServer } from '../api-server';
 import { getServerToken, setUpCore } from '../core';
+import { serve } from '../handler';
 import { handleStreamInfo } from './stream-lookup';
 import { streamHeaders } from './stream-memory';
 import { ytdlpQueue } from './ytdlp';
@@ -17,7 +18,7 @@ vi.mock('./other-uploads', () => ({
 const home = mkdtempSync(path.join(tmpdir(), 'selvo-lookup-'));
 const runs = path.join(home, 'runs');
 const server = new ApiServer(async (call) => {
-  await handleStreamInfo(call);
+  await serve(call, handleStreamInfo);
   return true;
 });
 let port: number;

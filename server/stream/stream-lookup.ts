@@ -1,9 +1,7 @@
-import type { ServerResponse } from 'node:http';
 import type { StreamInfo } from '../../shared/api';
-import { sendJson } from '../answers';
-import type { Call, Query } from '../api-server';
 import { isSafeMediaUrl, log, ownAddress } from '../core';
 import { findDownloadedFile } from '../downloads/download-folder';
+import { type Asked, failure, type Reply, WithStatus } from '../handler';
 import { downloadTrackToDisk } from '../songs/cache-download';
 import { findCachedFile } from '../songs/song-cache';
 import { alternativeUploads, soundcloudFallback } from './other-uploads';
@@ -33,19 +31,22 @@ interface Song {
 }
 
 /** Answers what an audio element can play for a song, and looks it up when nothing is known yet. */
-export async function handleStreamInfo({ response, query }: Call): Promise<void> {
+export async function handleStreamInfo({
+  query,
+  left,
+}: Asked<'GET /api/stream-info'>): Reply<'GET /api/stream-info'> {
   const song = readSong(query);
-  if (!song.key) return sendJson(response, 400, { success: false, error: 'no song' });
+  if (!song.key) return failure(400, 'no song');
   if (query.next !== '1') {
     stopPrefetching(song.id);
     startSong(song.key);
   }
   const turn = currentTurn();
-  const answer = (await findOnDisk(song)) ?? (await findOutside(song, query.fresh === '1', turn, response));
-  sendJson(response, answer.success ? 200 : 500, answer);
+  const answer = (await findOnDisk(song)) ?? (await findOutside(song, query.fresh === '1', turn, left));
+  return answer.success ? answer : new WithStatus(500, answer);
 }
 
-function readSong(query: Query): Song {
+function readSong(query: Asked<'GET /api/stream-info'>['query']): Song {
   const { url = '', platform, title = '', artist = '', duration, thumbnail = '' } = query;
   const id = songId(query.id ?? '', url);
   const name = title.trim() && `${artist}_${title}`.toLowerCase();
@@ -76,11 +77,11 @@ async function findOutside(
   song: Song,
   fresh: boolean,
   turn: number,
-  response: ServerResponse,
+  left: AbortSignal,
 ): Promise<StreamAnswer> {
   const underWay = lookupUnderWay(song.key);
   if (underWay) {
-    const answer = await underWay.join(response);
+    const answer = await underWay.join(left);
     // Its failure isn't passed on: this request tries for itself.
     if (answer.success) return answer;
   }
@@ -90,7 +91,7 @@ async function findOutside(
     cacheSoon(song, remembered);
     return remembered;
   }
-  return new SharedLookup(song.key, turn, (signal) => resolve(song, signal)).join(response);
+  return new SharedLookup(song.key, turn, (signal) => resolve(song, signal)).join(left);
 }
 
 async function resolve(song: Song, signal: AbortSignal): Promise<StreamAnswer> {

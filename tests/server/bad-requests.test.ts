@@ -68,24 +68,23 @@ async function send(route: string, method: string, query: Record<string, string>
 }
 
 const LASTFM_ACTIONS = ['status', 'logout', 'token', 'session', 'mobile-session', 'now-playing', 'scrobble'];
-const tried = [
-  ...routes.filter((route) => !TAKE_NO_INPUT.includes(route.path)),
-  ...LASTFM_ACTIONS.map((action) => ({ path: `/api/lastfm/${action}`, method: 'POST' })),
-];
+const tried = [...Object.keys(routes), ...LASTFM_ACTIONS.map((action) => `POST /api/lastfm/${action}`)]
+  .map((route) => route.split(' ') as [method: string, path: string])
+  .filter(([, path]) => !TAKE_NO_INPUT.includes(path));
 
-describe.runIf(inWorld).each(tried)('$path', (route) => {
+describe.runIf(inWorld).each(tried)('%s %s', (usual, path) => {
   test('answers every bad request, never with a 500, and changes nothing', async () => {
     const before = kept();
     const faults: string[] = [];
     const attempt = async (method: string, query: Record<string, string>, body?: string) => {
-      const { status, said } = await send(route.path, method, query, body);
-      const isTold = MAY_FAIL.includes(route.path) && !said.includes('internal error');
+      const { status, said } = await send(path, method, query, body);
+      const isTold = MAY_FAIL.includes(path) && !said.includes('internal error');
       if (status === 500 && !isTold)
         faults.push(`${method} ${(query.id ?? body ?? '').slice(0, 60)}: ${said}`);
     };
     for (const method of ['HEAD', 'PUT']) await attempt(method, {});
     for (const value of ODD_VALUES) {
-      await attempt(route.method ?? 'GET', Object.fromEntries(NAMES.map((name) => [name, value])));
+      await attempt(usual, Object.fromEntries(NAMES.map((name) => [name, value])));
     }
     for (const body of [...REFUSED_BODIES, ...ODD_BODIES]) await attempt('POST', {}, body);
     expect(faults).toEqual([]);

@@ -1,9 +1,9 @@
 /** What the album routes have in common: their memory, and their words for a catalogue that is away. */
 
-import type { ServerResponse } from 'node:http';
+import type { Failure } from '../../../shared/api';
 import type { Album } from '../../../shared/artists-and-albums';
-import { sendJson } from '../../answers';
 import { log } from '../../core';
+import { failure, type Reply, type WithStatus } from '../../handler';
 import { albumCache, getAlbumCache, setAlbumCache } from '../album-cache';
 
 /** Whoever asks while the lookup runs shares its outcome. Neither a failure nor null is kept. */
@@ -22,14 +22,15 @@ export async function remembered<Value>(key: string, lookUp: () => Promise<Value
   }
 }
 
-export function sendUnavailable(response: ServerResponse, error: unknown): void {
+export function unavailable(error: unknown): WithStatus<Failure> {
   log('warn', 'Album service unavailable', error);
-  sendJson(response, 502, { success: false, error: 'Album service unavailable' });
+  return failure(502, 'Album service unavailable');
 }
 
-export function sendAlbums(response: ServerResponse, found: Promise<Album[]> | Album[]): Promise<void> {
-  return Promise.resolve(found).then(
-    (albums) => sendJson(response, 200, { success: true, albums }),
-    (error) => sendUnavailable(response, error),
-  );
+export async function albumsAnswer(found: Promise<Album[]> | Album[]): Reply<'GET /api/albums/search'> {
+  try {
+    return { success: true, albums: await found };
+  } catch (error) {
+    return unavailable(error);
+  }
 }

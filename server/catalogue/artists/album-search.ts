@@ -1,6 +1,6 @@
 import type { Album } from '../../../shared/artists-and-albums';
-import type { Call } from '../../api-server';
-import { remembered, sendAlbums } from './album-answers';
+import type { Asked, Reply } from '../../handler';
+import { albumsAnswer, remembered } from './album-answers';
 import { albumOf, askItunes, distinctAlbums, isEp, isKind, isSingle } from './itunes';
 import { plainKey } from './keys';
 
@@ -8,12 +8,11 @@ const ALBUM_LINK = /music\.apple\.com\/(?:[a-z]{2}\/)?album\/(?:[^/?#\s]+\/)?(\d
 const MOST_ALBUMS = 12;
 const LEAST_SONGS = 4;
 
-export function handleAlbumSearch({ response, query }: Call): Promise<void> {
+export function handleAlbumSearch({
+  query,
+}: Asked<'GET /api/albums/search'>): Reply<'GET /api/albums/search'> {
   const text = (query.q ?? '').trim();
-  return sendAlbums(
-    response,
-    text ? remembered(`search:${text.toLowerCase()}`, () => searchAlbums(text)) : [],
-  );
+  return albumsAnswer(text ? remembered(`search:${text.toLowerCase()}`, () => searchAlbums(text)) : []);
 }
 
 /** Songs are searched too, since each names its album. Fails only where every search does. */

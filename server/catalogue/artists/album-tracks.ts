@@ -2,20 +2,22 @@
 
 import type { AlbumTrack, AlbumWithTracks } from '../../../shared/artists-and-albums';
 import { isExplicitText } from '../../../shared/library-rules';
-import { BadRequest, sendJson } from '../../answers';
-import type { Call } from '../../api-server';
+import { BadRequest } from '../../answers';
+import { type Asked, failure, type Reply } from '../../handler';
 import { origins } from '../../outside/origins';
 import { at, listAt, textAt } from '../json';
 import { isDeezerExplicit } from '../recommend/chart-songs';
 import { httpsJson } from '../requests';
 import { sharedTitles } from '../ytm-artist';
-import { remembered, sendUnavailable } from './album-answers';
+import { remembered, unavailable } from './album-answers';
 import { albumOf, askItunes, isKind } from './itunes';
 import { artistKey } from './keys';
 
 type Attempt = () => Promise<AlbumWithTracks | null>;
 
-export async function handleAlbumTracks({ response, query }: Call): Promise<void> {
+export async function handleAlbumTracks({
+  query,
+}: Asked<'GET /api/album-tracks'>): Reply<'GET /api/album-tracks'> {
   const [id = '', title = '', artist = ''] = [query.id, query.title, query.artist].map((text) =>
     text?.trim(),
   );
@@ -27,10 +29,9 @@ export async function handleAlbumTracks({ response, query }: Call): Promise<void
   if (title) attempts.push(() => findItunesAlbum(title, artist));
   try {
     const found = await remembered(`tracks:${key}`, () => firstWithSongs(attempts));
-    if (found) sendJson(response, 200, { success: true, ...found });
-    else sendJson(response, 404, { success: false, error: 'Album not found' });
+    return found ? { success: true, ...found } : failure(404, 'Album not found');
   } catch (error) {
-    sendUnavailable(response, error);
+    return unavailable(error);
   }
 }
 

@@ -3,8 +3,8 @@
 import type { ArtistPage } from '../../../shared/artists-and-albums';
 import { cleanArtistName } from '../../../shared/names';
 import { isVideoId } from '../../../shared/songs/video-id';
-import { BadRequest, sendJson } from '../../answers';
-import type { Call } from '../../api-server';
+import { BadRequest } from '../../answers';
+import type { Asked, Reply } from '../../handler';
 import { type Found, Lookups } from '../recommend/lookups';
 import { channelId } from '../youtube-ids';
 import type { CreditedArtist } from '../ytm-answer';
@@ -19,9 +19,11 @@ const FOR_GOOD = Number.POSITIVE_INFINITY;
 const artistCache = new Lookups<ArtistPage>(100);
 const videoArtists = new Lookups<CreditedArtist[]>(500);
 
-export async function handleArtist({ response, query: { name, id, video } }: Call): Promise<void> {
+export async function handleArtist({
+  query: { name, id, video },
+}: Asked<'GET /api/artist'>): Reply<'GET /api/artist'> {
   if (!name) throw new BadRequest('Missing artist name');
-  sendJson(response, 200, { success: true, artist: await fetchArtistInfo(name, id, video) });
+  return { success: true, artist: await fetchArtistInfo(name, id, video) };
 }
 
 /** Never fails: a source that does is only missing from the page. */

@@ -1,10 +1,10 @@
 /** An artist's albums, and never those of a namesake. */
 
 import type { Album, ArtistPage } from '../../../shared/artists-and-albums';
-import type { Call } from '../../api-server';
+import type { Asked, Reply } from '../../handler';
 import { textAt } from '../json';
 import { sharedTitles } from '../ytm-artist';
-import { remembered, sendAlbums } from './album-answers';
+import { albumsAnswer, remembered } from './album-answers';
 import { fetchArtistInfo, resolveArtistId } from './artist-page';
 import { albumOf, askItunes, distinctAlbums, isKind, isSingle } from './itunes';
 import { plainKey } from './keys';
@@ -12,12 +12,14 @@ import { plainKey } from './keys';
 const nameOf = (result: unknown) => plainKey(textAt(result, 'artistName'));
 const idOf = (result: unknown) => textAt(result, 'artistId');
 
-export async function handleArtistAlbums({ response, query }: Call): Promise<void> {
+export async function handleArtistAlbums({
+  query,
+}: Asked<'GET /api/artist-albums'>): Reply<'GET /api/artist-albums'> {
   const name = (query.name ?? '').trim();
-  if (!name) return sendAlbums(response, []);
+  if (!name) return albumsAnswer([]);
   const channel = await resolveArtistId(name, query.id, query.video);
   const find = async () => discographyOf(await findReleases(name, channel), name);
-  return sendAlbums(response, remembered(`artist-albums:${channel || name.toLowerCase()}`, find));
+  return albumsAnswer(remembered(`artist-albums:${channel || name.toLowerCase()}`, find));
 }
 
 async function findReleases(name: string, channel: string): Promise<unknown[]> {

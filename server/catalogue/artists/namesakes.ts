@@ -1,6 +1,5 @@
 import type { ArtistMatch } from '../../../shared/artists-and-albums';
-import { sendJson } from '../../answers';
-import type { Call } from '../../api-server';
+import type { Asked, Reply } from '../../handler';
 import { parseArtistResults } from '../ytm-artist';
 import { YTM_ARTISTS_PARAMS, ytmRequest } from '../ytm-client';
 import { remembered } from './album-answers';
@@ -9,11 +8,13 @@ import { artistKey } from './keys';
 const MOST_NAMESAKES = 8;
 
 /** All artists of a name; none where YouTube Music can't be asked. */
-export async function handleArtistMatches({ response, query }: Call): Promise<void> {
+export async function handleArtistMatches({
+  query,
+}: Asked<'GET /api/artist-matches'>): Reply<'GET /api/artist-matches'> {
   const name = (query.name ?? '').trim();
   const key = `artist-matches:${artistKey(name)}`;
   const artists = name ? await remembered(key, () => findNamesakes(name)).catch(() => []) : [];
-  sendJson(response, 200, { success: true, artists });
+  return { success: true, artists };
 }
 
 async function findNamesakes(name: string): Promise<ArtistMatch[]> {

@@ -1,8 +1,7 @@
 import type { HotPicks } from '../../../shared/recommendations';
 import type { Track } from '../../../shared/track';
-import { sendJson } from '../../answers';
-import type { Call } from '../../api-server';
 import { log } from '../../core';
+import type { Asked, Reply } from '../../handler';
 import { origins } from '../../outside/origins';
 import { saveStartupCache, startupCache } from '../../state-files';
 import { listAt, textAt } from '../json';
@@ -26,14 +25,14 @@ const trendingCache = new Lookups<Track[]>(1);
 /** Only shares a running lookup: the picks themselves are kept in the startup cache. */
 const hotPicksLookup = new Lookups<HotPicks | null>(1);
 
-export async function handleTrending({ response }: Call): Promise<void> {
+export async function handleTrending(): Reply<'GET /api/trending'> {
   const country = region();
   const tracks = await trendingCache.get(country, async () => {
     const value = await mostPlayed(country);
     if (value.length === 0) log('warn', "Trending: neither Apple's chart nor Deezer's answered");
     return { value, keepMs: value.length > 0 ? TRENDING_TTL : 0 };
   });
-  sendJson(response, 200, { success: tracks.length > 0, tracks });
+  return { success: tracks.length > 0, tracks };
 }
 
 function region(): string {
@@ -58,13 +57,13 @@ async function mostPlayed(country: string): Promise<Track[]> {
 }
 
 /** The world chart as songs that play at once, for a listener whose taste isn't known yet. */
-export async function handleHotPicks({ response, query }: Call): Promise<void> {
+export async function handleHotPicks({ query }: Asked<'GET /api/hot'>): Reply<'GET /api/hot'> {
   const picks =
     storedHotPicks() ??
     (await hotPicksLookup.get('', async () => ({ value: await findHotPicks(), keepMs: 0 })));
-  if (!picks) return sendJson(response, 200, { success: false });
+  if (!picks) return { success: false };
   const tracks = picks.tracks.slice(0, readLimit(query.limit, HOT_PICKS, 1, 25));
-  sendJson(response, 200, { success: true, title: picks.title, tracks });
+  return { success: true, title: picks.title, tracks };
 }
 
 function storedHotPicks(): HotPicks | null {

@@ -1,6 +1,5 @@
 import type { DiscoverArtist, DiscoverFeed, DiscoverSection } from '../../../shared/recommendations';
-import { readJsonBody, sendJson } from '../../answers';
-import type { Call } from '../../api-server';
+import type { Asked, Reply } from '../../handler';
 import { origins } from '../../outside/origins';
 import { at, listAt, textAt } from '../json';
 import { httpsJson, itunesCountryParam } from '../requests';
@@ -44,11 +43,9 @@ interface TopArtist extends ListenedArtist {
 const discoverCache = new Lookups<DiscoverFeed>(50);
 
 /** The rows of "For you". */
-export async function handleDiscover({ request, response }: Call): Promise<void> {
-  const body = await readJsonBody(request, response);
-  if (!body) return;
-  const feed = await buildDiscover(listAt(body, 'history'), listAt(body, 'favorites'));
-  sendJson(response, 200, { success: true, ...feed });
+export async function handleDiscover(asked: Asked<'POST /api/discover'>): Reply<'POST /api/discover'> {
+  const { history, favorites } = await asked.body();
+  return { success: true, ...(await buildDiscover(listAt(history), listAt(favorites))) };
 }
 
 function buildDiscover(history: unknown[], favorites: unknown[]): Promise<DiscoverFeed> {

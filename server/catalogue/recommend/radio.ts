@@ -3,8 +3,7 @@ import type { Seed } from '../../../shared/recommendations';
 import { radioTrackKey } from '../../../shared/songs/radio-key';
 import { withOwnName } from '../../../shared/songs/video-title';
 import type { Track } from '../../../shared/track';
-import { readJsonBody, sendJson } from '../../answers';
-import type { Call } from '../../api-server';
+import type { Asked, Reply } from '../../handler';
 import { listAt, textAt } from '../json';
 import { keyOf, keysOf, type SongName } from './candidate';
 import { resolveEnough } from './resolve';
@@ -15,21 +14,20 @@ import { bareVideoId, seedVideoId } from './sources/youtube';
 
 const MOST_SEEDS = 5;
 
-export async function handleSongRadio({ request, response }: Call): Promise<void> {
-  const body = await readJsonBody(request, response);
-  if (!body) return;
-  const seeds = listAt(body, 'seeds')
+export async function handleSongRadio(asked: Asked<'POST /api/radio'>): Reply<'POST /api/radio'> {
+  const body = await asked.body();
+  const seeds = listAt(body.seeds)
     .map((record) => ({ ...readSeed(record), weight: 1 }))
     .filter(({ title, id }) => title || id)
     .slice(0, MOST_SEEDS);
-  const ids = listAt(body, 'exclude', 'ids').map((id) => bareVideoId(textAt(id)));
+  const ids = listAt(body.exclude, 'ids').map((id) => bareVideoId(textAt(id)));
   const blocks = {
-    artists: textsAt(body, 'blocks', 'artists'),
-    songs: listAt(body, 'blocks', 'songs').map(readBlockedSong),
+    artists: textsAt(body.blocks, 'artists'),
+    songs: listAt(body.blocks, 'songs').map(readBlockedSong),
   };
-  const exclude = [...ids, ...textsAt(body, 'exclude', 'keys')];
+  const exclude = [...ids, ...textsAt(body.exclude, 'keys')];
   const tracks = await songRadioTracks(seeds, readLimit(body.limit, 25, 5, 40), exclude, blocks);
-  sendJson(response, 200, { success: true, tracks });
+  return { success: true, tracks };
 }
 
 function readBlockedSong(record: unknown) {

@@ -1,15 +1,15 @@
 /** An Apple Music link: an album through iTunes, a playlist from the page that the link opens. */
 
-import type { Call } from '../../api-server';
 import { albumOf, isKind } from '../../catalogue/artists/itunes';
 import { listAt, numberAt, secondsOf, textAt } from '../../catalogue/json';
 import { fetchItunesJson } from '../../catalogue/requests';
 import { log } from '../../core';
+import type { Asked, Reply } from '../../handler';
 import { guardedFetch, RefusedAddress, readBody } from '../../outside/guarded-fetch';
 import { DESKTOP_BROWSER, origins } from '../../outside/origins';
 import { isRedirect } from '../../outside/request';
 import { readApplePage } from './apple-page';
-import { classed, type Outcome, refusal, sendOutcome, webAddress } from './outcome';
+import { classed, type Outcome, refusal, webAddress } from './outcome';
 
 const HOSTS = ['music.apple.com', 'itunes.apple.com'];
 const ALBUM_LINK = /music\.apple\.com\/(?:[a-z]{2}\/)?album\/(?:[^/?#]+\/)?(\d+)/i;
@@ -22,8 +22,10 @@ const BY_STATUS: Record<number, Outcome> = {
   429: classed(429, 'rate_limit'),
 };
 
-export async function handleAppleImport({ response, query }: Call): Promise<void> {
-  sendOutcome(response, await readLink((query.url ?? '').trim()));
+export async function handleAppleImport({
+  query,
+}: Asked<'GET /api/apple-import'>): Reply<'GET /api/apple-import'> {
+  return readLink((query.url ?? '').trim());
 }
 
 async function readLink(typed: string): Promise<Outcome> {

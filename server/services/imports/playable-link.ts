@@ -1,16 +1,18 @@
 /** YouTube, YouTube Music and SoundCloud links. Their songs come from the service that plays them. */
 
 import type { Track } from '../../../shared/track';
-import type { Call } from '../../api-server';
 import { log } from '../../core';
+import type { Asked, Reply } from '../../handler';
 import { testedAddress } from '../../stream/ytdlp-lookup';
 import { messageOf } from '../clean-text';
-import { isOnDomain, type Outcome, refusal, sendOutcome, webAddress } from './outcome';
+import { isOnDomain, type Outcome, refusal, webAddress } from './outcome';
 import { soundcloudImport } from './soundcloud-set';
 import { type LinkPlatform, listThroughYtDlp } from './ytdlp-list';
 
-export async function handlePlaylistImport({ response, query }: Call): Promise<void> {
-  sendOutcome(response, await readLink(query.url ?? ''));
+export async function handlePlaylistImport({
+  query,
+}: Asked<'GET /api/playlist-import'>): Reply<'GET /api/playlist-import'> {
+  return readLink(query.url ?? '');
 }
 
 function platformOf(url: URL): LinkPlatform | undefined {

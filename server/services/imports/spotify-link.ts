@@ -1,12 +1,12 @@
 /** A Spotify playlist link: through the connected account, else through its embed page and the web player. */
 
 import type { ImportCode, ImportSong } from '../../../shared/imports';
-import type { Call } from '../../api-server';
 import { log } from '../../core';
+import type { Asked, Reply } from '../../handler';
 import type { TextAnswer } from '../../outside/request-text';
 import { messageOf } from '../clean-text';
 import { trySpotifyWebApi } from '../spotify/playlist';
-import { type Outcome, refusal, sendOutcome } from './outcome';
+import { type Outcome, refusal } from './outcome';
 import { readEmbedPage } from './spotify-embed';
 import { fetchFullSpotifyPlaylist, fetchSpotifyEmbed } from './spotify-visitor';
 
@@ -30,10 +30,12 @@ const BY_STATUS: Record<number, Outcome> = {
   429: refused(429, 'Spotify rate limited (429)', 'spotify_rate_limited'),
 };
 
-export async function handleSpotifyImport({ response, query }: Call): Promise<void> {
+export async function handleSpotifyImport({
+  query,
+}: Asked<'GET /api/spotify-import'>): Reply<'GET /api/spotify-import'> {
   const id = PLAYLIST_LINK.exec(query.url ?? '')?.[1];
-  if (!id) return sendOutcome(response, refused(400, 'Invalid Spotify playlist URL'));
-  sendOutcome(response, (await trySpotifyWebApi(id)) ?? (await readAsVisitor(id)));
+  if (!id) return refused(400, 'Invalid Spotify playlist URL');
+  return (await trySpotifyWebApi(id)) ?? readAsVisitor(id);
 }
 
 async function readAsVisitor(id: string): Promise<Outcome> {

@@ -2,12 +2,12 @@
 
 import { lastfmText } from '../../../shared/tidy-text';
 import { isFields } from '../../answers';
-import type { Call } from '../../api-server';
 import { at, listAt } from '../../catalogue/json';
 import { fetchWithTimeout, log, safeJsonParse } from '../../core';
+import type { Asked, Reply } from '../../handler';
 import { origins } from '../../outside/origins';
 import { messageOf } from '../clean-text';
-import { classed, countUnread, type Outcome, refusal, sendOutcome } from './outcome';
+import { classed, countUnread, type Outcome, refusal } from './outcome';
 import {
   parseYandexLink,
   type YandexList,
@@ -27,8 +27,10 @@ const MOST_IDS = 3000;
 const IDS_AT_ONCE = 100;
 const NETWORK_WORDS = /timeout|abort|fetch|network|dns|econn|etimedout|terminated/i;
 
-export async function handleYandexImport({ response, query }: Call): Promise<void> {
-  sendOutcome(response, await readLink(query.url ?? ''));
+export async function handleYandexImport({
+  query,
+}: Asked<'GET /api/yandex-import'>): Reply<'GET /api/yandex-import'> {
+  return readLink(query.url ?? '');
 }
 
 async function readLink(text: string): Promise<Outcome> {

@@ -2,8 +2,9 @@
 
 import { type LastfmFailure, scrobbleDuration } from '../../../shared/lastfm';
 import { lastfmText } from '../../../shared/tidy-text';
-import { BadRequest, type Fields, numberField } from '../../answers';
+import { BadRequest, numberField } from '../../answers';
 import { at } from '../../catalogue/json';
+import type { Body } from '../../handler';
 import { errorOf, LastfmError, lastfmCall, lastfmMessage } from './call';
 import { forgetLogins, lastfmLoad, pairOf } from './logins';
 
@@ -18,10 +19,12 @@ const PASSING: number[] = [
   LastfmError.tooOften,
 ];
 
-export const nowPlaying = (profile: string, body: Fields): Promise<Told> =>
+type Song = Body<'POST /api/lastfm/now-playing'>;
+
+export const nowPlaying = (profile: string, body: Song): Promise<Told> =>
   tell(profile, 'track.updateNowPlaying', () => lastfmSongParams(body));
 
-export const scrobble = (profile: string, body: Fields): Promise<Told> =>
+export const scrobble = (profile: string, body: Body<'POST /api/lastfm/scrobble'>): Promise<Told> =>
   tell(profile, 'track.scrobble', () => {
     const song = { ...lastfmSongParams(body), timestamp: String(startOf(body)) };
     // Scrobbles come in batches; this is one of one.
@@ -44,7 +47,7 @@ async function tell(profile: string, method: string, readSong: () => Record<stri
   return { success: true, accepted };
 }
 
-function lastfmSongParams(body: Fields): Record<string, string> {
+function lastfmSongParams(body: Song): Record<string, string> {
   const [artist, track, album] = [body.artist, body.track, body.album].map((text) => lastfmText(text));
   if (!artist || !track) throw new BadRequest('Missing artist or title');
   const duration = scrobbleDuration(numberField(body, 'duration'));
@@ -52,7 +55,7 @@ function lastfmSongParams(body: Fields): Record<string, string> {
 }
 
 /** Last.fm drops a listen that is too old or lies ahead. */
-function startOf(body: Fields): number {
+function startOf(body: Body<'POST /api/lastfm/scrobble'>): number {
   const now = Math.floor(Date.now() / 1000);
   const given = Math.floor(numberField(body, 'timestamp') ?? now);
   return given > now - OLDEST_S && given <= now + FURTHEST_AHEAD_S ? given : now;

@@ -1,15 +1,10 @@
+import type { ApiAnswer, Failure } from '../../../shared/api';
 import type { LastfmRoutes } from '../../../shared/lastfm';
 import { isProfileId } from '../../../shared/profile-id';
-import {
-  BadRequest,
-  type Fields,
-  isFields,
-  parseRequestJson,
-  readRequestBody,
-  sendJson,
-} from '../../answers';
+import { BadRequest, type Fields, isFields, parseRequestJson, readRequestBody } from '../../answers';
 import type { Call } from '../../api-server';
 import { log } from '../../core';
+import { type Body, failure, type WithStatus } from '../../handler';
 import { nowPlaying, scrobble } from './listening';
 import {
   askForApproval,
@@ -20,11 +15,12 @@ import {
   UnusableAnswer,
 } from './sign-in';
 
-type Action<Answer> = (profile: string, body: Fields) => Answer | Promise<Answer>;
+type Route = keyof LastfmRoutes;
+type Action<R extends Route> = (profile: string, body: Body<R>) => ApiAnswer<R> | Promise<ApiAnswer<R>>;
 
 const LONGEST_BODY = 65_536;
 
-const actions: { [Route in keyof LastfmRoutes]: Action<LastfmRoutes[Route]['answer']> } = {
+const actions: { [R in Route]: Action<R> } = {
   'POST /api/lastfm/status': status,
   'POST /api/lastfm/logout': logout,
   'POST /api/lastfm/token': startInBrowser,
@@ -34,22 +30,23 @@ const actions: { [Route in keyof LastfmRoutes]: Action<LastfmRoutes[Route]['answ
   'POST /api/lastfm/scrobble': scrobble,
 };
 
-export async function handleLastFmRoute({ request, response, path }: Call): Promise<void> {
-  const fail = (code: number, error: string) => sendJson(response, code, { success: false, error });
-  if (request.method !== 'POST') return fail(405, 'POST only');
+/** Every path below `/api/lastfm/`. */
+export async function handleLastFmRoute({
+  request,
+  path,
+}: Call): Promise<ApiAnswer<Route> | WithStatus<Failure>> {
+  if (request.method !== 'POST') return failure(405, 'POST only');
   const route = `POST ${path}`;
-  if (!(route in actions)) return fail(404, 'not found');
-  const text = await readRequestBody(request, response, LONGEST_BODY);
-  if (text === null) return;
-  const body = fieldsIn(text);
+  if (!Object.hasOwn(actions, route)) return failure(404, 'not found');
+  const body = fieldsIn(await readRequestBody(request, LONGEST_BODY));
   if (!isProfileId(body.profile)) throw new BadRequest('Unknown profile');
   try {
-    sendJson(response, 200, await actions[route as keyof LastfmRoutes](body.profile, body));
+    return await actions[route as Route](body.profile, body);
   } catch (error) {
     if (error instanceof BadRequest) throw error;
-    if (error instanceof UnusableAnswer) return fail(502, error.message);
+    if (error instanceof UnusableAnswer) return failure(502, error.message);
     log('error', `Request handler error: ${path}`, error);
-    fail(500, 'Last.fm request failed');
+    return failure(500, 'Last.fm request failed');
   }
 }
 

@@ -2,9 +2,10 @@
 
 import { LASTFM_APPROVAL_PAGE, type LastfmConnected, type LastfmFailure } from '../../../shared/lastfm';
 import { lastfmText } from '../../../shared/tidy-text';
-import { BadRequest, type Fields, listField, textField } from '../../answers';
+import { BadRequest, listField, textField } from '../../answers';
 import { at, textAt } from '../../catalogue/json';
 import { core } from '../../core';
+import type { Body } from '../../handler';
 import { canStoreSecrets } from '../secret-file';
 import { errorOf, type KeyPair, LastfmError, lastfmCall, lastfmMessage } from './call';
 import {
@@ -27,7 +28,10 @@ const UNSAVED = 'Connected until Selvo Music closes: this system has no secure p
 /** Sign-ins that wait for approval in the browser, by profile. */
 const lastfmPending = new Map<string, { token: string; pair: KeyPair | undefined; at: number }>();
 
-export function status(profile: string, body: Fields): LastfmConnected & { connected: boolean } {
+export function status(
+  profile: string,
+  body: Body<'POST /api/lastfm/status'>,
+): LastfmConnected & { connected: boolean } {
   const existing = listField(body, 'profiles').map(String);
   // A list that lacks the one who asks is not the device's.
   if (existing.includes(profile))
@@ -46,7 +50,7 @@ export function logout(profile: string): { success: true } {
 
 export async function startInBrowser(
   profile: string,
-  body: Fields,
+  body: Body<'POST /api/lastfm/token'>,
 ): Promise<{ success: true; authUrl: string }> {
   const pair = lastfmPairFrom(body);
   const answer = await lastfmCall({ method: 'auth.getToken' }, pair, 'GET');
@@ -81,7 +85,7 @@ export async function askForApproval(profile: string): Promise<LastfmConnected |
 
 export async function signInWithPassword(
   profile: string,
-  body: Fields,
+  body: Body<'POST /api/lastfm/mobile-session'>,
 ): Promise<LastfmConnected | LastfmFailure> {
   const pair = lastfmPairFrom(body);
   const username = lastfmText(body.username, 64);
@@ -93,7 +97,7 @@ export async function signInWithPassword(
   return { success: false, error: isWrong ? 'Wrong Last.fm username or password' : lastfmMessage(answer) };
 }
 
-function lastfmPairFrom(body: Fields): KeyPair | undefined {
+function lastfmPairFrom(body: Body<'POST /api/lastfm/token'>): KeyPair | undefined {
   const given = { key: textField(body, 'apiKey').trim(), secret: textField(body, 'apiSecret').trim() };
   const pair = pairOf(given);
   if (pair || (!given.key && !given.secret)) return pair;

@@ -1,7 +1,7 @@
 import type { LyricsAnswer, LyricsSource } from '../../../shared/api';
-import { BadRequest, readJsonBody, sendJson } from '../../answers';
-import type { Call, Query } from '../../api-server';
+import { BadRequest } from '../../answers';
 import { log, trimCache } from '../../core';
+import { type Asked, failure, type Reply } from '../../handler';
 import {
   keepFetchedLyrics,
   lyricsKey,
@@ -23,33 +23,36 @@ const SOURCES: readonly LyricsSource[] = ['lrclib', 'genius'];
 /** Lookups that run or have ended, by song and first source. Only a miss expires. */
 const lyricsCache = new Map<string, { answer: Promise<LyricsAnswer>; expires: number }>();
 
-export async function handleLyrics({ response, query }: Call): Promise<void> {
+export async function handleLyrics({ query }: Asked<'GET /api/lyrics'>): Reply<'GET /api/lyrics'> {
   const first = query.source === 'genius' ? 'genius' : 'lrclib';
-  sendJson(response, 200, await sharedLookup(songOf(query), first, query.online !== '0'));
+  return sharedLookup(songOf(query), first, query.online !== '0');
 }
 
-export async function handleSaveCustomLyrics({ request, response, query }: Call): Promise<void> {
-  const body = await readJsonBody(request, response);
-  if (!body) return;
-  if (typeof body.lyrics !== 'string') throw new BadRequest('No lyrics provided');
-  const song = songOf(query);
+export async function handleSaveCustomLyrics(
+  asked: Asked<'POST /api/save-custom-lyrics'>,
+): Reply<'POST /api/save-custom-lyrics'> {
+  const { lyrics } = await asked.body();
+  if (typeof lyrics !== 'string') throw new BadRequest('No lyrics provided');
+  const song = songOf(asked.query);
   try {
-    writeCustomLyrics(song, body.lyrics);
+    writeCustomLyrics(song, lyrics);
   } catch (error) {
     log('error', "[lyrics] the listener's lyrics can't be saved", error);
-    return sendJson(response, 500, { success: false, error: (error as Error).message });
+    return failure(500, (error as Error).message);
   }
   for (const source of SOURCES) lyricsCache.delete(cacheKey(song, source));
-  sendJson(response, 200, { success: true });
+  return { success: true };
 }
 
-export async function handleLyricsWords({ response, query }: Call): Promise<void> {
+export async function handleLyricsWords({
+  query,
+}: Asked<'GET /api/lyrics-words'>): Reply<'GET /api/lyrics-words'> {
   const { title, artist, duration } = songOf(query);
   const lines = await orNothing('netease', fetchNetEaseWords(title, artist, duration));
-  sendJson(response, 200, { success: lines !== null, lines: lines ?? [] });
+  return { success: lines !== null, lines: lines ?? [] };
 }
 
-function songOf({ title = '', artist = '', duration }: Query): Song {
+function songOf({ title = '', artist = '', duration }: Asked<'GET /api/lyrics'>['query']): Song {
   return { title, artist, duration: Number.isFinite(Number(duration)) ? Number(duration) : 0 };
 }
 

@@ -1,10 +1,9 @@
 /** The liked songs and the playlists of the connected account. */
 
 import type { ImportSong, SpotifyLibraryResult } from '../../../shared/imports';
-import { sendJson } from '../../answers';
-import type { Call } from '../../api-server';
 import { at, textAt } from '../../catalogue/json';
 import { log } from '../../core';
+import { type Asked, failure, type Reply } from '../../handler';
 import { origins } from '../../outside/origins';
 import type { TextAnswer } from '../../outside/request-text';
 import { messageOf } from '../clean-text';
@@ -16,19 +15,21 @@ const MOST_LIKES = 5000;
 
 type Playlists = Pick<SpotifyLibraryResult, 'playlists' | 'skippedPlaylists'>;
 
-export async function handleSpotifyLibrary({ response, query }: Call): Promise<void> {
-  if (!hasSpotifyLogin()) return sendJson(response, 401, { success: false, error: 'Unauthorized' });
-  const asks = (part: string) => query[part] === '1' || query[part] === 'true';
+export async function handleSpotifyLibrary({
+  query,
+}: Asked<'GET /api/spotify-library'>): Reply<'GET /api/spotify-library'> {
+  if (!hasSpotifyLogin()) return failure(401, 'Unauthorized');
+  const asks = (part: keyof typeof query) => query[part] === '1' || query[part] === 'true';
   try {
     const likes = asks('likes') ? await readLikes() : [];
     const lists = asks('playlists') ? await readPlaylists() : { playlists: [], skippedPlaylists: [] };
     const partial = lists.skippedPlaylists.length > 0;
-    sendJson(response, 200, { success: true, partial, likes, ...lists } satisfies SpotifyLibraryResult);
+    return { success: true, partial, likes, ...lists };
   } catch (error) {
     log('error', 'Spotify library failed', messageOf(error));
     const status =
       error instanceof SpotifyApiFailure && [403, 429].includes(error.status) ? error.status : 500;
-    sendJson(response, status, { success: false, error: messageOf(error) });
+    return failure(status, messageOf(error));
   }
 }
 

@@ -2,10 +2,10 @@
 
 import { createHash, randomBytes } from 'node:crypto';
 import { SPOTIFY_CLIENT_ID } from '../../../shared/imports';
-import { BadRequest, sendJson } from '../../answers';
-import type { Call, Query } from '../../api-server';
+import { BadRequest } from '../../answers';
 import { textAt } from '../../catalogue/json';
 import { livePort, log } from '../../core';
+import { type Asked, failure, type Reply, type Served } from '../../handler';
 import { withQuery } from '../../outside/address';
 import { origins } from '../../outside/origins';
 import { isSuccess } from '../../outside/request-text';
@@ -25,7 +25,9 @@ const SPOTIFY_SCOPES = 'user-library-read playlist-read-private playlist-read-co
 /** Spotify takes plain http only for the loopback address, not for the name localhost. */
 const getSpotifyRedirectUri = () => `http://127.0.0.1:${livePort()}/api/spotify-callback`;
 
-export function handleSpotifyAuthStart({ response, query: { clientId = '' } }: Call): void {
+export async function handleSpotifyAuthStart({
+  query: { clientId = '' },
+}: Asked<'GET /api/spotify-auth-start'>): Reply<'GET /api/spotify-auth-start'> {
   if (!SPOTIFY_CLIENT_ID.test(clientId)) throw new BadRequest('Invalid Client ID');
   const verifier = randomBytes(48).toString('base64url');
   const state = randomBytes(16).toString('hex');
@@ -40,7 +42,7 @@ export function handleSpotifyAuthStart({ response, query: { clientId = '' } }: C
     code_challenge_method: 'S256',
     code_challenge: createHash('sha256').update(verifier).digest('base64url'),
   });
-  sendJson(response, 200, { success: true, url, redirectUri });
+  return { success: true, url, redirectUri };
 }
 
 /** What the browser's tab shows: always words of our own, so they need no escaping. */
@@ -49,13 +51,20 @@ type Ending = [status: number, words: string];
 const PAGE_HEAD = `<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="dark light">
 <title>Selvo Music</title><style>p{margin:40vh 2em 0;font:1.25rem system-ui,sans-serif;text-align:center}</style>`;
 
-export async function handleSpotifyCallback({ response, query }: Call): Promise<void> {
+export async function handleSpotifyCallback({
+  response,
+  query,
+}: Served<'GET /api/spotify-callback'>): Promise<void> {
   const [status, words] = await finishSignIn(query);
   response.writeHead(status, { 'Content-Type': 'text/html; charset=utf-8' });
   response.end(`${PAGE_HEAD}<p>${words}</p>`);
 }
 
-async function finishSignIn({ state, code, error }: Query): Promise<Ending> {
+async function finishSignIn({
+  state,
+  code,
+  error,
+}: Served<'GET /api/spotify-callback'>['query']): Promise<Ending> {
   const auth = loadSpotifyAuth();
   if (!auth.state || state !== auth.state) return [400, 'Invalid Spotify login session.'];
   // Spent before the exchange: a tab that is reloaded meanwhile must not use the code a second time.
@@ -99,7 +108,7 @@ function fail(auth: SpotifyAuth, status: number, error: string): Ending {
   return [status, 'Spotify login failed. Return to Selvo Music for details.'];
 }
 
-export async function handleSpotifyStatus({ response }: Call): Promise<void> {
+export async function handleSpotifyStatus(): Reply<'GET /api/spotify-status'> {
   const asked = loadSpotifyAuth();
   try {
     if (asked.refreshToken) await getSpotifyAccessToken();
@@ -109,16 +118,16 @@ export async function handleSpotifyStatus({ response }: Call): Promise<void> {
     log('warn', "The Spotify login can't be renewed", asked.error);
   }
   const { token, expiresAt, error } = loadSpotifyAuth();
-  sendJson(response, 200, { connected: Boolean(token) && Date.now() < expiresAt, error });
+  return { connected: Boolean(token) && Date.now() < expiresAt, error };
 }
 
-export function handleSpotifyLogout({ response }: Call): void {
+export async function handleSpotifyLogout(): Reply<'GET /api/spotify-logout'> {
   try {
     clearStoredSpotifyAuth();
     replaceSpotifyAuth();
-    sendJson(response, 200, { success: true });
+    return { success: true };
   } catch (error) {
     log('error', "The saved Spotify login can't be removed", error);
-    sendJson(response, 500, { success: false, error: 'Could not remove saved Spotify login' });
+    return failure(500, 'Could not remove saved Spotify login');
   }
 }

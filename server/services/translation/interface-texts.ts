@@ -1,5 +1,5 @@
-import { BadRequest, listField, readJsonBody, sendJson, sendText } from '../../answers';
-import type { Call } from '../../api-server';
+import { BadRequest, listField } from '../../answers';
+import type { Asked, Reply } from '../../handler';
 import { i18nDict, isLegible, learn } from './dictionaries';
 import { callTranslate, inGroups } from './translator';
 
@@ -12,23 +12,23 @@ const LANGUAGE_CODE = /^[a-z]{2,3}(-[A-Za-z0-9]{2,8})?$/;
 /** By language and text, the job that translates it at present. A job gives the texts it never got to. */
 const i18nInFlight = new Map<string, Promise<Set<string>>>();
 
-/** GET gives all that is known of a language; POST translates texts, each only once on this computer. */
-export async function handleI18nBatch({ request, response, query }: Call): Promise<void> {
-  if (request.method === 'GET') {
-    const lang = languageCode(query.target);
-    const translations = lang === 'en' ? {} : Object.fromEntries(i18nDict(lang));
-    return sendJson(response, 200, { success: true, translations });
-  }
-  if (request.method !== 'POST') return sendText(response, 405);
+/** All that is known of a language. */
+export async function handleI18nDictionary({
+  query,
+}: Asked<'GET /api/i18n-batch'>): Reply<'GET /api/i18n-batch'> {
+  const lang = languageCode(query.target);
+  return { success: true, translations: lang === 'en' ? {} : Object.fromEntries(i18nDict(lang)) };
+}
 
-  const body = await readJsonBody(request, response);
-  if (!body) return;
+/** Translates texts, each only once on this computer. */
+export async function handleI18nBatch(asked: Asked<'POST /api/i18n-batch'>): Reply<'POST /api/i18n-batch'> {
+  const body = await asked.body();
   const lang = languageCode(body.target || body.targetLang || body.to);
   const texts = listField(body, 'texts')
     .slice(0, I18N_MAX_TEXTS)
     .map((text) => (typeof text === 'string' ? tidy(text) : ''))
     .map((text) => (text.length > I18N_MAX_LEN ? '' : text));
-  sendJson(response, 200, { success: true, ...(await translateTexts(texts, lang)) });
+  return { success: true, ...(await translateTexts(texts, lang)) };
 }
 
 function languageCode(value: unknown): string {

@@ -1,24 +1,22 @@
-import { listField, readJsonBody, sendJson, textField } from '../../answers';
-import type { Call } from '../../api-server';
+import { listField, textField } from '../../answers';
+import type { Asked, Reply } from '../../handler';
 import { callTranslate, inGroups } from './translator';
 
 const CHUNK_LENGTH = 1800;
 
 /** Answers exactly one translation for each line, or none at all. */
-export async function handleTranslate({ request, response }: Call): Promise<void> {
-  const body = await readJsonBody(request, response);
-  if (!body) return;
+export async function handleTranslate(asked: Asked<'POST /api/translate'>): Reply<'POST /api/translate'> {
+  const body = await asked.body();
   const lines = listField(body, body.texts ? 'texts' : 'lines').map((line) => String(line ?? ''));
   const language = textField(body, 'targetLang') || textField(body, 'to') || 'en';
 
   const translations: string[] = [];
   for (const chunk of inGroups(lines, CHUNK_LENGTH)) {
     const translated = await translateChunk(chunk, language);
-    if (!translated)
-      return sendJson(response, 200, { success: false, error: 'Translation service unavailable' });
+    if (!translated) return { success: false, error: 'Translation service unavailable' };
     translations.push(...translated);
   }
-  sendJson(response, 200, { success: true, translations });
+  return { success: true, translations };
 }
 
 async function translateChunk(lines: string[], language: string): Promise<string[] | null> {

@@ -3,9 +3,9 @@ import type { Seed } from '../../../../shared/recommendations';
 import { normalizeTrack } from '../../../../shared/songs/track-rules';
 import { withOwnName } from '../../../../shared/songs/video-title';
 import type { Track } from '../../../../shared/track';
-import { BadRequest, isFields, readJsonBody, sendJson } from '../../../answers';
-import type { Call } from '../../../api-server';
+import { BadRequest, isFields } from '../../../answers';
 import { trimCache } from '../../../core';
+import type { Asked, Reply } from '../../../handler';
 import { listAt } from '../../json';
 import { keyOf } from '../candidate';
 import { MINUTE } from '../lookups';
@@ -24,28 +24,27 @@ const ENOUGH_SONGS = 5;
 const vibeCache = new Map<string, { songs: Track[]; expires: number }>();
 
 /** The songs of My Wave and of the Daily Mixes. */
-export async function handleVibeRecommendations({ request, response }: Call): Promise<void> {
-  const body = await readJsonBody(request, response);
-  if (!body) return;
-  const given = listAt(body, 'seeds');
+export async function handleVibeRecommendations(asked: Asked<'POST /api/vibe'>): Reply<'POST /api/vibe'> {
+  const body = await asked.body();
+  const given = listAt(body.seeds);
   if (!given.every(isFields)) throw new BadRequest('"seeds" must be a list of songs');
-  const songsAt = (name: string) => listAt(body, name).flatMap((record) => normalizeTrack(record) ?? []);
-  const favorites = songsAt('favorites');
-  const history = songsAt('history');
+  const songsIn = (list: unknown) => listAt(list).flatMap((record) => normalizeTrack(record) ?? []);
+  const favorites = songsIn(body.favorites);
+  const history = songsIn(body.history);
   const songs = [...favorites, ...history];
   const taste: Taste = {
     profile: buildProfile(songs, body.clientProfile),
     heard: new KnownSongs().add(songs),
     avoid: {
-      recentKeys: textsAt(body, 'avoid', 'keys'),
-      blocks: { artists: textsAt(body, 'avoid', 'artists'), songs: [] },
+      recentKeys: textsAt(body.avoid, 'keys'),
+      blocks: { artists: textsAt(body.avoid, 'artists'), songs: [] },
     },
   };
   const seeds = pickWeightedSeeds(given.length > 0 ? given.map(readSeed) : ownSeeds(favorites, history), 4);
   const limit = readLimit(body.limit, 10, 4, 16);
   const stored = body.refresh ? null : storedAnswer(seeds, taste, limit);
   const tracks = stored ?? (await recommendVibeTracks(seeds, taste, limit));
-  sendJson(response, 200, { success: true, profile: taste.profile, tracks });
+  return { success: true, profile: taste.profile, tracks };
 }
 
 function ownSeeds(favorites: Track[], history: Track[]): Seed[] {
