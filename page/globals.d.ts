@@ -1,4 +1,5 @@
 import type { HostApi } from '../shared/bridge/host-api';
+import type { PageFunctions } from '../shared/bridge/page-functions';
 import type { SelvoAudience } from './accounts/audience/set-up';
 import type { SelvoVip } from './accounts/vip/vip';
 import type { PlayerInterface } from './commands/core';
@@ -10,7 +11,7 @@ import type { SelvoUpdate } from './update/set-up';
 
 declare global {
   /** What other scripts than the music page's own find on the window. */
-  interface Window {
+  interface Window extends Partial<PageFunctions> {
     /** The bridge to the host; missing where the page is opened in a plain browser. */
     hostAPI?: HostApi;
     /** The phone application around the page, where there is no host. */
@@ -31,12 +32,6 @@ declare global {
     SelvoVip?: typeof SelvoVip;
     /** The audience measure; the host hands it what the anime site reports. */
     SelvoAudience?: typeof SelvoAudience;
-    /** Called by the host when the music has the window again. */
-    SelvoFromFilm?: (query?: { q?: unknown; src?: unknown }) => void;
-    /** Called by the host for the gear of the film title bar. */
-    SelvoSettingsFromFilm?: () => void;
-    /** Called by the host for the film website's mini player. */
-    SelvoMusicCommand?: (command: string) => void;
     /** Searches for what the film website's visitor wants to hear. */
     SelvoMusicSearch?: (query: unknown, source?: unknown) => void;
     /** Tries the next cover of an image whose picture failed; for the script in the page's head. */

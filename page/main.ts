@@ -3,7 +3,7 @@
 import { followSearchPlatform } from '../shared/songs/track-id';
 import { setUpAnime } from '../universes/anime/set-up';
 import { setUpDiscord } from '../universes/discord/set-up';
-import { readSettingsOnly, SelvoFromFilm, SelvoSettingsFromFilm, setUpFilm } from '../universes/film/set-up';
+import { readSettingsOnly, SelvoFromFilm, setUpFilm } from '../universes/film/set-up';
 import { setUpLooksSetting } from '../universes/looks-setting';
 import { setUpSharedSettings } from '../universes/settings/set-up';
 import { setUpUniverseTabs } from '../universes/tabs';
@@ -149,7 +149,6 @@ async function start(): Promise<void> {
   window.PlovikShare = PlovikShare;
   window.SelvoAudience = SelvoAudience;
   window.SelvoFromFilm = SelvoFromFilm;
-  window.SelvoSettingsFromFilm = SelvoSettingsFromFilm;
   window.SelvoMusicCommand = handleMediaCommand;
   window.SelvoMusicSearch = searchMusic;
   window.SelvoPrivate = SelvoPrivate;

@@ -1,6 +1,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
+import type { ApiPath } from '../shared/api';
 import { SELVO_CONFIG } from '../shared/config';
 import { LASTFM_API_SECRET } from './secrets';
 
@@ -137,7 +138,7 @@ function withToken(url: string): string {
 }
 
 /** The full address of one of this server's routes, ready for an audio or image element. */
-export function ownAddress(route: string, query: Record<string, string>): string {
+export function ownAddress(route: ApiPath, query: Record<string, string>): string {
   const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
   return withToken(`http://127.0.0.1:${livePort()}${route}?${pairs.join('&')}`);
 }

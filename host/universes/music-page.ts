@@ -1,21 +1,23 @@
 /** What the universes ask of the music page, which lives on under them. */
 
 import type { LooseRecord } from '../../shared/bridge/channels';
+import type { PageFunctions } from '../../shared/bridge/page-functions';
 import { cleanText, httpsAddress } from '../../shared/outside-values';
 import { isProfileId } from '../../shared/profile-id';
 import { mainWindow } from '../window/main-window';
 import { isPage, whenPageIsReady } from '../window/pages';
 import { asData } from './site-talk';
 
-const COMMANDS = new Map([
+const COMMANDS = new Map<unknown, Parameters<PageFunctions['SelvoMusicCommand']>[0]>([
   ['play', 'play'],
   ['pause', 'pause'],
   ['nexttrack', 'next'],
   ['previoustrack', 'prev'],
 ]);
 
-/** What the music page publishes for the host. */
-type PageFunction = 'SelvoMusicCommand' | 'SelvoFromFilm' | 'SelvoSettingsFromFilm' | 'SelvoAudience?.anime';
+interface PageCalls extends Omit<PageFunctions, 'SelvoAudience'> {
+  'SelvoAudience?.anime': PageFunctions['SelvoAudience']['anime'];
+}
 
 export interface MusicNow {
   song: { title: string; artist: string; art: string } | null;
@@ -68,7 +70,10 @@ export async function askForProfile(): Promise<string | null> {
 }
 
 /** The arguments are serialised anew and enter as data. A page without the function does nothing. */
-export function callPage(name: PageFunction, ...args: unknown[]): void {
+export function callPage<Name extends keyof PageCalls>(
+  name: Name,
+  ...args: Parameters<PageCalls[Name]>
+): void {
   if (!profile) return;
   mainWindow()
     ?.webContents.mainFrame.executeJavaScript(`void window.${name}?.(...${asData(args)})`)
@@ -77,6 +82,6 @@ export function callPage(name: PageFunction, ...args: unknown[]): void {
 
 /** Takes the words of a site's mini player; any other is ignored. */
 export function musicCommand(word: unknown): void {
-  const command = COMMANDS.get(String(word));
+  const command = COMMANDS.get(word);
   if (command) callPage('SelvoMusicCommand', command);
 }

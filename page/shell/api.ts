@@ -16,6 +16,9 @@ type Given<R extends ApiRoute> =
     ? [request?: ApiRequest<R> & Options]
     : [request: ApiRequest<R> & Options];
 
+type QueryOf<Path extends ApiPath> =
+  ApiRequest<Extract<ApiRoute, `${string} ${Path}`>> extends { query: infer Fields } ? Fields : never;
+
 /**
  * Calls a route and answers its JSON, also where `success` is false. Rejects where there is no such answer:
  * the server is away, the request was aborted, or what came is not JSON.
@@ -28,7 +31,7 @@ export async function api<R extends ApiRoute>(route: R, ...[request]: Given<R>):
     init.body = JSON.stringify(body);
     init.headers = { 'Content-Type': 'application/json' };
   }
-  const response = await fetch(apiUrl(path, query), init);
+  const response = await fetch(addressOf(path, query), init);
   return response.json();
 }
 
@@ -36,7 +39,12 @@ export function apiBase(): string {
   return `http://127.0.0.1:${state.serverPort}`;
 }
 
-export function apiUrl(path: ApiPath, query: Query = {}): string {
+/** For what an element loads by address, and for whoever must know the answer's HTTP status. */
+export function apiUrl<Path extends ApiPath>(path: Path, query?: Partial<QueryOf<Path>>): string {
+  return addressOf(path, query as Query);
+}
+
+function addressOf(path: ApiPath, query: Query = {}): string {
   const given = Object.entries(query).filter(([, value]) => value !== undefined);
   const search = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
   return `${apiBase()}${path}${search.size ? `?${search}` : ''}`;

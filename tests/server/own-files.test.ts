@@ -3,6 +3,7 @@ import { existsSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'nod
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ownAddress } from '../../server/core';
+import type { ApiPath } from '../../shared/api';
 import { isDiskFull } from '../../shared/disk-full';
 import type { Track } from '../../shared/track';
 import { credit, songCalled } from '../world/catalogue';
@@ -13,7 +14,7 @@ beforeAll(openServer);
 afterAll(stopServer);
 
 const post = async (route: string, body: unknown) =>
-  (await fetch(ownAddress(route, {}), { method: 'POST', body: JSON.stringify(body) })).json();
+  (await fetch(ownAddress(route as ApiPath, {}), { method: 'POST', body: JSON.stringify(body) })).json();
 const list = () => askJson<Track[]>('/api/library');
 
 test.runIf(inWorld)(

@@ -16,7 +16,7 @@ export function readSettingsOnly(): void {
 
 export function setUpFilm(): void {
   if (isSetUp('film') || isSetUp('browser')) tellHostOfMusic();
-  if (window.SELVO_SETTINGS_ONLY) SelvoSettingsFromFilm();
+  if (window.SELVO_SETTINGS_ONLY) void import('./settings-only').then((all) => all.showSettingsOnly());
   if (!isSetUp('film')) return;
   window.hostAPI?.onSelvoFilmState((state) => void followFilm(state));
   on('selvo:signed-out', () => window.hostAPI?.selvoFilmSignIn(''));
@@ -27,14 +27,9 @@ export function setUpFilm(): void {
   whenShown('settings', async () => (await import('./film-settings')).showFilmSettings(section));
 }
 
-/** The host calls it when the music has the window again; the film website may ask for a song. */
-export function SelvoFromFilm({ q, src }: { q?: unknown; src?: unknown } = {}): void {
+export function SelvoFromFilm({ q, src }: { q?: string; src?: string }): void {
   showCurrentUniverse('music');
   window.SelvoMusicSearch?.(q, src);
-}
-
-export function SelvoSettingsFromFilm(): void {
-  void import('./settings-only').then(({ showSettingsOnly }) => showSettingsOnly());
 }
 
 async function followFilm(state: FilmState): Promise<void> {

@@ -4,14 +4,17 @@ import { make } from '../../page/shell/widgets/make';
 import type { FilmState } from '../../shared/film';
 import { coverUnderDialogs, failureLine } from '../site-stage';
 import { signInCode } from '../universes';
-import { endSettingsOnly } from './settings-only';
+import { endSettingsOnly, showSettingsOnly } from './settings-only';
 
 let stage: HTMLElement | undefined;
 let hasFailed = false;
+let hadSettings = false;
 let endCovering: (() => void) | undefined;
 
 export function showStage({ open, settings, loading, failed }: FilmState): void {
   if (!settings) endSettingsOnly();
+  else if (!hadSettings) showSettingsOnly();
+  hadSettings = settings;
   const isShown = open && !settings;
   document.body.classList.toggle('film-on', isShown);
   if (!isShown) {

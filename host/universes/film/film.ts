@@ -5,7 +5,7 @@ import { type FilmState, START_PAGES } from '../../../shared/film';
 import { handle } from '../../bridge/handle';
 import { logError } from '../../system/logger';
 import { mainWindow, push } from '../../window/main-window';
-import { askForProfile, callPage, openProfile } from '../music-page';
+import { askForProfile, openProfile } from '../music-page';
 import { clearCookies } from '../partitions';
 import type { SiteUniverse, Visit } from '../universes';
 import { FilmBar } from './bar';
@@ -125,7 +125,6 @@ class Film implements SiteUniverse {
     this.filmSettingsOpen = true;
     this.site?.view.hide();
     this.tell();
-    callPage('SelvoSettingsFromFilm');
   }
 
   private async signIn(code: string): Promise<void> {

@@ -3,7 +3,7 @@
  * Only for effects is it decoded, since it then takes a hundred times its room.
  */
 
-import type { FileChoice, SavedFile } from '../../../shared/api';
+import type { FileChoice, KeptSound, SavedFile } from '../../../shared/api';
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { api, apiUrl } from '../../shell/api';
@@ -75,7 +75,7 @@ async function loadSound(song: Track, signal: AbortSignal): Promise<Blob | null>
 
 async function loadRaw({ url, id, title, artist }: Track, signal: AbortSignal): Promise<Blob> {
   const response = await fetch(apiUrl('/api/download', { url, id, title, artist, raw: '1' }), { signal });
-  const { tempName } = await readAnswer<{ tempName: string }>(response, 'Failed to download');
+  const { tempName } = await readAnswer<KeptSound>(response, 'Failed to download');
   return load(apiUrl('/api/tmp-file', { name: tempName, once: '1' }), signal);
 }
 
