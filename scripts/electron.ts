@@ -25,6 +25,24 @@ export function triedLately(mark: string): boolean {
   return Date.now() - (statSync(mark, { throwIfNoEntry: false })?.mtimeMs ?? 0) < TRY_AGAIN_MS;
 }
 
+/** A program and its first arguments. */
+export type Command = readonly [program: string, ...args: string[]];
+
+/** Opens the application built in a folder on Electron, as its users have it, where its binary and a screen are there. */
+export function programIn(folder = '.'): Command {
+  const electron = hasScreen() && binary();
+  return electron ? [resolve(electron), folder, ...sandboxSwitches(electron)] : standInProgram(folder);
+}
+
+/** Opens it in an installed browser. */
+export const standInProgram = (folder = '.'): Command => [
+  process.execPath,
+  join(folder, 'build', 'desktop', 'run.js'),
+];
+
+const hasScreen = () =>
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
 function binary(): string | undefined {
   const pathFile = join(folder, 'path.txt');
   const file = existsSync(pathFile) ? join(folder, 'dist', readFileSync(pathFile, 'utf8')) : '';
@@ -63,6 +81,13 @@ function bytesIn(place: string): number {
   }
 }
 
+export function sandboxSwitches(electron: string): string[] {
+  const why = process.platform === 'linux' && whyNoSandbox(readLinuxRights(electron));
+  if (!why) return [];
+  console.log(`Electron's sandbox is off (--no-sandbox): ${why}.`);
+  return ['--no-sandbox'];
+}
+
 export interface LinuxRights {
   isRoot: boolean;
   hasUserNamespaces: boolean;
@@ -76,7 +101,7 @@ export function whyNoSandbox({ isRoot, hasUserNamespaces, hasSandboxHelper }: Li
   return hasUserNamespaces || hasSandboxHelper ? null : 'this system forbids user namespaces';
 }
 
-export function readLinuxRights(electron: string): LinuxRights {
+function readLinuxRights(electron: string): LinuxRights {
   const helper = statSync(join(dirname(electron), 'chrome-sandbox'), { throwIfNoEntry: false });
   const trial = spawnSync('unshare', ['--user', '--map-root-user', 'true'], { stdio: 'ignore' });
   return {

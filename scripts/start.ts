@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { buildIfChanged } from './build';
-import { findElectron, readLinuxRights, whyNoSandbox } from './electron';
+import { findElectron, sandboxSwitches } from './electron';
 import { ensurePrograms } from './programs';
 
 /** `npm start -- ARGUMENTS`: builds the application and opens it. */
@@ -33,11 +33,4 @@ async function runElectron(electron: string, args: string[]): Promise<number> {
       resolve(1);
     });
   });
-}
-
-function sandboxSwitches(electron: string): string[] {
-  const why = process.platform === 'linux' && whyNoSandbox(readLinuxRights(electron));
-  if (!why) return [];
-  console.log(`Electron's sandbox is off (--no-sandbox): ${why}.`);
-  return ['--no-sandbox'];
 }

@@ -1,6 +1,7 @@
 import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { LaunchOptions } from '../../tests/app/application';
+import { programIn } from '../electron';
 
 /** The host of an application that does nothing but show one page. */
 const host = `
@@ -12,10 +13,11 @@ const host = `
 export function emptyApplication(folder: string, markup = ''): LaunchOptions {
   mkdirSync(join(folder, 'build', 'host'), { recursive: true });
   cpSync('build/desktop', join(folder, 'build', 'desktop'), { recursive: true });
-  writeFileSync(join(folder, 'package.json'), JSON.stringify({ productName: 'Empty', version: '1.0.0' }));
+  const manifest = { productName: 'Empty', version: '1.0.0', main: 'build/host/boot.js' };
+  writeFileSync(join(folder, 'package.json'), JSON.stringify(manifest));
   writeFileSync(join(folder, 'build', 'host', 'boot.js'), host);
   const page = join(folder, 'page.html');
   writeFileSync(page, `<!doctype html><title>Empty</title>${markup}`);
   const home = join(folder, 'empty-home');
-  return { home, env: { EMPTY_PAGE: page }, program: [join(folder, 'build', 'desktop', 'run.js')] };
+  return { home, env: { EMPTY_PAGE: page }, program: programIn(folder) };
 }

@@ -43,7 +43,7 @@ async function compareStarts(): Promise<number[]> {
   const folder = mkdtempSync(join(tmpdir(), 'selvo-bench-'));
   try {
     const home = await prepareHome(join(folder, 'home'));
-    const application = { home, program: ['scripts/run.mjs', 'start'] };
+    const application = { home, program: [process.execPath, 'scripts/run.mjs', 'start'] as const };
     const empty = emptyApplication(folder);
     const starts = { application: [] as Start[], empty: [] as Start[] };
     for (let run = 0; run < runs; run++) {

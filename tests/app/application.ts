@@ -6,6 +6,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
+import { type Command, programIn, standInProgram } from '../../scripts/electron';
 import { launched } from './launched';
 
 export interface LaunchOptions {
@@ -13,8 +14,13 @@ export interface LaunchOptions {
   home?: string;
   args?: string[];
   env?: Record<string, string>;
-  /** What Node runs; the built application where nothing else is named. */
-  program?: string[];
+  /** What opens it, where that isn't the application built here. */
+  program?: Command;
+  /**
+   * The test also presses the tray, answers dialogs, places the window or reads the clipboard. Only the stand-in
+   * for Electron lets it.
+   */
+  onStandIn?: boolean;
   /** Leaves the language alone, which is French at first. Otherwise a profile that has chosen none gets English. */
   french?: boolean;
 }
@@ -46,14 +52,16 @@ export class Application {
   }
 
   static async launch(options: LaunchOptions = {}): Promise<Application> {
-    const { home, args = [], env = {}, program = ['build/desktop/run.js'] } = options;
+    const { home, args = [], env = {}, onStandIn } = options;
+    const program = options.program ?? (onStandIn ? standInProgram() : programIn());
     const folder = home ?? (await mkdtemp(join(tmpdir(), 'selvo-')));
     const port = await freePort();
     const switches = [process.env.PLOVIK_FLAGS, `remote-debugging-port=${port}`];
     // The bench opens applications too, and has to see them at their usual pace.
     if (process.env.VITEST) switches.push(await saveBattery(folder));
     const flags = switches.filter(Boolean).join(';');
-    const child = spawn(process.execPath, [...program, ...args], {
+    const [command, ...first] = program;
+    const child = spawn(command, [...first, ...args], {
       env: { ...process.env, ...homeEnvironment(folder), PLOVIK_FLAGS: flags, ...env },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });

@@ -18,7 +18,10 @@ describe.skipIf(!inWorld)('playlist files and backups', () => {
 
   beforeAll(async () => {
     folder = mkdtempSync(join(tmpdir(), 'backups-'));
-    app = await launchWithServer({ env: { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json') } });
+    app = await launchWithServer({
+      onStandIn: true,
+      env: { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json') },
+    });
     page = await app.openMusic();
     await openStorage();
   });

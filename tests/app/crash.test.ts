@@ -35,7 +35,7 @@ test.skipIf(!inWorld)(
     const env = { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json') };
     const listener = new Listener(folder);
     const promised: Deed[] = [];
-    let app = await Application.launch({ env });
+    let app = await Application.launch({ onStandIn: true, env });
     onTestFinished(() => app.close());
     let page = await app.openMusic();
 
@@ -51,7 +51,7 @@ test.skipIf(!inWorld)(
       await busy;
       promised.push(...done.filter(({ at }) => at <= crashedAt - SAFE_AFTER_MS));
 
-      app = await Application.launch({ home: app.home, env });
+      app = await Application.launch({ onStandIn: true, home: app.home, env });
       page = await app.openMusic();
       expect(await lostOf(promised, page), `round ${round}`).toEqual([]);
       const counts = KINDS.map((kind) => `${kind} ${promised.filter((deed) => deed.kind === kind).length}`);

@@ -11,6 +11,7 @@ import {
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { standInProgram } from '../../scripts/electron';
 import { inWorld } from '../world/control';
 import { Application, startIn } from './application';
 
@@ -24,7 +25,7 @@ describe.skipIf(!inWorld)('on the desktop', () => {
   const heard: unknown[] = [];
 
   beforeAll(async () => {
-    app = await Application.launch();
+    app = await Application.launch({ onStandIn: true });
     page = await app.openMusic();
     await listen();
   });
@@ -46,7 +47,7 @@ describe.skipIf(!inWorld)('on the desktop', () => {
     await page.locator('#btn-tray-on-close').click();
     await page.locator('#btn-close').click();
     await eventually(() => heard).toEqual([false]);
-    await once(startIn(app.home, process.execPath, 'build/desktop/run.js', link), 'exit');
+    await once(startIn(app.home, ...standInProgram(), link), 'exit');
     await eventually(() => heard).toEqual([false, true, link]);
   });
 
@@ -92,7 +93,7 @@ describe.skipIf(!inWorld)('on the desktop', () => {
   });
 
   test('a terminal shows the sung word, also after the player was started again', async () => {
-    const terminal = startIn(app.home, process.execPath, 'build/desktop/run.js', 'lyrics');
+    const terminal = startIn(app.home, ...standInProgram(), 'lyrics');
     let screen = '';
     terminal.stdout?.on('data', (text) => {
       screen = (screen + text).split('\x1b[2J').pop() ?? '';
@@ -108,7 +109,7 @@ describe.skipIf(!inWorld)('on the desktop', () => {
     await eventually(() => screen).toContain('été');
 
     await app.quit();
-    app = await Application.launch({ home: app.home, args: [link] });
+    app = await Application.launch({ onStandIn: true, home: app.home, args: [link] });
     page = app.page;
     // Opened by a link, it doesn't ask for a universe first.
     await page.waitForFunction(() => 'PlovikCore' in window);

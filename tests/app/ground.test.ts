@@ -6,10 +6,11 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { standInProgram } from '../../scripts/electron';
 import { inWorld, world } from '../world/control';
 import { Application, startIn } from './application';
 
-const program = [process.execPath, 'build/desktop/run.js'] as const;
+const program = standInProgram();
 const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
 
 describe.skipIf(!inWorld)('the ground', () => {
@@ -34,7 +35,7 @@ describe.skipIf(!inWorld)('the ground', () => {
     let page: Page;
 
     beforeAll(async () => {
-      app = await Application.launch();
+      app = await Application.launch({ onStandIn: true });
       page = app.page;
     });
     afterAll(() => app?.close());
@@ -112,7 +113,7 @@ describe.skipIf(!inWorld)('the ground', () => {
       await page.mouse.move(10, 10);
       await eventually(saved).toMatchObject({ x: place.left, y: place.top });
       await app.quit();
-      app = await Application.launch({ home: app.home });
+      app = await Application.launch({ onStandIn: true, home: app.home });
       page = app.page;
       await eventually(() => app.windowBounds()).toMatchObject({ ...place, ...size });
       await page.locator('#universe-music').click();
@@ -129,7 +130,7 @@ describe.skipIf(!inWorld)('the ground', () => {
       await eventually(isSkipped).toBe(true);
 
       await app.quit();
-      app = await Application.launch({ home: app.home });
+      app = await Application.launch({ onStandIn: true, home: app.home });
       page = app.page;
       await isReady();
       const opened = await page.evaluate(() => performance.getEntriesByType('navigation')[0]?.name);

@@ -57,7 +57,7 @@ describe.skipIf(!inWorld)('on a small disk', () => {
 
   test('starts on a full or nearly full disk lose nothing of the library', { timeout: 120_000 }, async () => {
     makeDisk('400m');
-    let app = await Application.launch({ home });
+    let app = await Application.launch({ onStandIn: true, home });
     let page = await app.openMusic();
     const song = openSongs()[0] as Track;
     await page.evaluate((song) => window.PlovikCore?.toggleFavorite(song), song);
@@ -74,7 +74,7 @@ describe.skipIf(!inWorld)('on a small disk', () => {
     }
 
     rmSync(filler);
-    app = await Application.launch({ home });
+    app = await Application.launch({ onStandIn: true, home });
     page = await app.openMusic();
     const liked = await page.evaluate(() => window.PlovikCore?.state.favorites.map(({ title }) => title));
     expect(liked).toEqual([song.title]);
@@ -112,7 +112,7 @@ describe.skipIf(!inWorld)('with the disk of the music folder unplugged', () => {
   ])('the listener can go on with %s', async (_, given, dataDir) => {
     mkdirSync(join(home, 'other'), { recursive: true });
     answer(...given);
-    const app = await Application.launch({ home, env });
+    const app = await Application.launch({ onStandIn: true, home, env });
     await app.openMusic();
     expect(JSON.parse(readFileSync(config, 'utf8')).dataDir).toBe(dataDir);
     expect(existsSync(join(dataDir ?? join(home, 'data', 'selvo'), 'tracks'))).toBe(true);
@@ -168,7 +168,11 @@ describe.skipIf(!inWorld)('on an unkind desktop', () => {
     const tools = join(home, 'tools');
     mkdirSync(tools);
     writeFileSync(join(tools, 'xclip'), '#!/bin/sh\nexit 1\n', { mode: 0o755 });
-    app = await Application.launch({ home, env: { TMPDIR: shared, PATH: `${tools}:${process.env.PATH}` } });
+    app = await Application.launch({
+      onStandIn: true,
+      home,
+      env: { TMPDIR: shared, PATH: `${tools}:${process.env.PATH}` },
+    });
     page = await app.openMusic();
   });
   afterAll(async () => {

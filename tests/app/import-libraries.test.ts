@@ -21,7 +21,7 @@ describe.skipIf(!inWorld)('importing a whole library', () => {
   beforeAll(async () => {
     tools = await mkdtemp(join(tmpdir(), 'browser-'));
     await writeFile(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" > "${tools}/opened"\n`, { mode: 0o755 });
-    app = await Application.launch({ env: { PATH: `${tools}:${process.env.PATH}` } });
+    app = await Application.launch({ onStandIn: true, env: { PATH: `${tools}:${process.env.PATH}` } });
     page = await app.openMusic();
   });
   beforeEach(async () => {

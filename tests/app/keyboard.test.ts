@@ -16,7 +16,7 @@ describe.runIf(inWorld)('by keyboard', () => {
   let page: Page;
 
   beforeAll(async () => {
-    app = await launchWithServer();
+    app = await launchWithServer({ onStandIn: true });
     page = await app.openMusic();
   });
   afterAll(() => app?.close());

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { programIn } from '../../scripts/electron';
 import type { Track } from '../../shared/track';
 import { inWorld, world } from '../world/control';
 import { Application, startIn } from './application';
@@ -66,7 +67,7 @@ describe.skipIf(!inWorld)('two devices, linked without an account', () => {
   test('the code’s link is opened on the other device, both confirm, and the libraries merge', async () => {
     await there.locator('#nav-favorites').click();
     const link = `plovik://link?code=${await showCode()}`;
-    await once(startIn(apps[1].home, process.execPath, 'build/desktop/run.js', link), 'exit');
+    await once(startIn(apps[1].home, ...programIn(), link), 'exit');
     await answer(there, 'Continue');
     expect(await shown(here, '.link-digits')).toBe(await shown(there, '.link-digits'));
     await Promise.all([answer(here, 'Same digits, link'), answer(there, 'Same digits, link')]);

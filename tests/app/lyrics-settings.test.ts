@@ -16,7 +16,7 @@ describe.skipIf(!inWorld)('lyrics follow the window, the song’s name and the s
   let singer: Singer;
 
   beforeAll(async () => {
-    app = await Application.launch();
+    app = await Application.launch({ onStandIn: true });
     page = await app.openMusic();
     singer = new Singer(page);
     await page.locator('#btn-toggle-lyrics-panel').click();

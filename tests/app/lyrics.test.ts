@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { programIn } from '../../scripts/electron';
 import { catalogue, type Upload } from '../world/catalogue';
 import { lyricsOf } from '../world/catalogue/lyrics';
 import { inWorld, world } from '../world/control';
@@ -64,7 +65,7 @@ describe.skipIf(!inWorld)('lyrics', () => {
   });
 
   test('a terminal shows the word that is sung', async () => {
-    const terminal = startIn(app.home, process.execPath, 'build/desktop/run.js', 'lyrics');
+    const terminal = startIn(app.home, ...programIn(), 'lyrics');
     onTestFinished(() => void terminal.kill());
     let printed = '';
     terminal.stdout?.on('data', (text) => {

@@ -18,7 +18,10 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
 
   beforeAll(async () => {
     folder = mkdtempSync(join(tmpdir(), 'music-'));
-    app = await Application.launch({ env: { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json') } });
+    app = await Application.launch({
+      onStandIn: true,
+      env: { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json') },
+    });
     page = app.page;
   });
   afterAll(() => app?.close());

@@ -23,7 +23,11 @@ describe.skipIf(!inWorld)('own files', () => {
 
   async function start(): Promise<void> {
     const home = app?.home;
-    app = await Application.launch({ ...(home && { home }), env: { PLOVIK_DIALOG_ANSWERS: answers } });
+    app = await Application.launch({
+      onStandIn: true,
+      ...(home && { home }),
+      env: { PLOVIK_DIALOG_ANSWERS: answers },
+    });
     page = await app.openMusic();
   }
 

@@ -32,7 +32,7 @@ describe.skipIf(!inWorld)('pictures of one’s own', () => {
       const frames = name.endsWith('.webm') ? [] : ['-frames:v', '1'];
       await promisify(execFile)('ffmpeg', ['-f', 'lavfi', '-i', source, ...frames, join(folder, name)]);
     }
-    app = await Application.launch({ env: dialogAnswers() });
+    app = await Application.launch({ onStandIn: true, env: dialogAnswers() });
     page = app.page;
   });
   afterAll(async () => {
@@ -140,7 +140,7 @@ describe.skipIf(!inWorld)('pictures of one’s own', () => {
     await page.locator('#slider-bg-opacity').fill('60');
     await page.locator('#slider-bg-blur').fill('20');
     await app.quit();
-    app = await Application.launch({ home: app.home, env: dialogAnswers() });
+    app = await Application.launch({ onStandIn: true, home: app.home, env: dialogAnswers() });
     page = await app.openMusic();
     expect(await style('#custom-bg img', 'filter')).toBe('blur(5px)');
     await eventually(() => style('#custom-bg', 'opacity')).toBe('0.6');

@@ -6,6 +6,7 @@ import { deflateRawSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
 import type { Playlist } from '../../page/shell/records';
+import { programIn } from '../../scripts/electron';
 import type { Track } from '../../shared/track';
 import { inWorld, world } from '../world/control';
 import { Application, startIn } from './application';
@@ -24,7 +25,10 @@ describe.skipIf(!inWorld)('share links', () => {
   beforeAll(async () => {
     tools = await mkdtemp(join(tmpdir(), 'clipboard-'));
     await writeFile(join(tools, 'xclip'), `#!/bin/sh\ncat > "${tools}/copied"\n`, { mode: 0o755 });
-    app = await Application.launch({ env: { PATH: `${tools}:${process.env.PATH}`, WAYLAND_DISPLAY: '' } });
+    app = await Application.launch({
+      onStandIn: true,
+      env: { PATH: `${tools}:${process.env.PATH}`, WAYLAND_DISPLAY: '' },
+    });
     page = await app.openMusic();
     songs = songsBy('Maren Oriel', 3);
   });
@@ -50,7 +54,7 @@ describe.skipIf(!inWorld)('share links', () => {
   test('a link that starts the application and comes again at once makes one playlist', async () => {
     const friend = await Application.launch({ args: [link] });
     onTestFinished(() => friend.close());
-    await once(startIn(friend.home, process.execPath, 'build/desktop/run.js', link), 'exit');
+    await once(startIn(friend.home, ...programIn(), link), 'exit');
     await friend.page.locator('#playlist-tracks-list .track-row').nth(2).waitFor();
     const named = songs.map(({ id, title, artist }) => ({ id, title, artist }));
     expect(await playlistsOn(friend.page)).toMatchObject([{ name: 'Evening', tracks: named }]);

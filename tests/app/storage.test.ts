@@ -19,7 +19,7 @@ describe.skipIf(!inWorld)('the storage settings', () => {
     folder = mkdtempSync(join(process.env.TMPDIR ?? '', 'storage-'));
     // A music folder that the environment names would win over the chosen one.
     const env = { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json'), PLOVIK_DATA_DIR: '' };
-    app = await Application.launch({ env });
+    app = await Application.launch({ onStandIn: true, env });
     data = join(app.home, 'data', 'selvo');
     page = await app.openMusic();
     const memo = join(folder, 'Ida - Voice memo.mp3');

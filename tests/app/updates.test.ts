@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { version } from '../../package.json';
+import { programIn } from '../../scripts/electron';
 import { inWorld, world } from '../world/control';
 import { declineInvitation } from './accounts';
 import { Application, homeEnvironment } from './application';
@@ -20,7 +21,7 @@ describe.skipIf(!inWorld)('new versions', () => {
   beforeEach(() => world.reset());
   afterEach(() => app.close());
 
-  const program = () => [join(installed, 'build/desktop/run.js')];
+  const program = () => programIn(installed);
 
   async function open(home?: string): Promise<Page> {
     app = await Application.launch({ program: program(), env: updatesOn, ...(home && { home }) });
@@ -36,12 +37,14 @@ describe.skipIf(!inWorld)('new versions', () => {
   }
 
   /** Starts the program once more in the same home. */
-  const start = (...args: string[]) =>
-    spawn(process.execPath, [...program(), ...args], {
+  const start = (...args: string[]) => {
+    const [command, ...first] = program();
+    return spawn(command, [...first, ...args], {
       env: { ...process.env, ...homeEnvironment(app.home), ...updatesOn },
       stdio: ['ignore', 'pipe', 'ignore'],
       detached: true,
     });
+  };
   const state = () => readFileSync(join(app.home, 'config/SELVO/maj/state.json'), 'utf8');
   const row = (page: Page) => page.locator('#selvo-maj-row');
   const search = (page: Page) => row(page).getByRole('button', { name: 'Rechercher' }).click();
