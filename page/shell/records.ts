@@ -90,14 +90,6 @@ export interface VisualEffects {
   lyricsSpotlight: boolean;
 }
 
-export interface PaletteRow {
-  group: string;
-  label: string;
-  hint: string;
-  icon: string;
-  run: () => void;
-}
-
 /** The artist on show, as far as the song rows need it. */
 export interface ArtistData {
   id?: string;

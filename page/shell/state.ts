@@ -10,7 +10,6 @@ import type {
   AudioSettings,
   HqSettings,
   LyricLine,
-  PaletteRow,
   Playlist,
   QueuedTrack,
   SleepTimer,
@@ -51,11 +50,8 @@ export interface State extends SoundState, Repeated {
   previousView: ViewName;
   currentPlaylistId: string | null;
   currentArtistData: ArtistData | null;
-  searchToken: number;
   isRightPanelOpen: boolean;
   drawerTab: 'now' | 'queue';
-  paletteRows: PaletteRow[];
-  paletteIndex: number;
   isHotPicks: boolean;
   hotPicksTitle: string;
 
@@ -92,19 +88,14 @@ export interface State extends SoundState, Repeated {
   /** Seconds, while the progress bar is dragged. */
   scrubberDragTargetTime: number | null;
   serverPort: number;
-  lastBroadcastStateKey: string | null;
 
   // Lyrics
   lyricsMode: 'line' | 'word';
   syncedLyrics: LyricLine[];
   isCustomLyrics: boolean;
-  lastActiveLyricIdx: number;
-  /** The next highlight marks all lines anew, and jumps to the sung one. */
-  forceSnapLyrics: boolean;
   trActive: boolean;
   currentTranslations: (string | null)[] | null;
   isTvKaraokeOpen: boolean;
-  screenLock: WakeLockSentinel | null;
 
   // Look
   vfx: VisualEffects;
@@ -188,11 +179,8 @@ function blankState(): OwnState {
     previousView: 'discover',
     currentPlaylistId: null,
     currentArtistData: null,
-    searchToken: 0,
     isRightPanelOpen: false,
     drawerTab: 'now',
-    paletteRows: [],
-    paletteIndex: 0,
     isHotPicks: false,
     hotPicksTitle: '',
 
@@ -218,17 +206,13 @@ function blankState(): OwnState {
     sleepTimer: null,
     scrubberDragTargetTime: null,
     serverPort: DEFAULT_PORT,
-    lastBroadcastStateKey: null,
 
     lyricsMode: 'line',
     syncedLyrics: [],
     isCustomLyrics: false,
-    lastActiveLyricIdx: -1,
-    forceSnapLyrics: false,
     trActive: false,
     currentTranslations: null,
     isTvKaraokeOpen: false,
-    screenLock: null,
 
     vfx: defaultEffects(),
 

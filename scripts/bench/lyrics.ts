@@ -36,7 +36,8 @@ async function watchLines(count: number): Promise<{ delays: number[]; frames: nu
   const delays: number[] = [];
   const frames: number[] = [];
   new MutationObserver(() => {
-    const line = core.state.syncedLyrics[core.state.lastActiveLyricIdx];
+    const lit = list.querySelector(':scope > .active');
+    const line = core.state.syncedLyrics[lit ? [...list.children].indexOf(lit) : -1];
     if (line) delays.push((core.audio.currentTime - line.time) * 1000);
   }).observe(list, { subtree: true, attributeFilter: ['class'] });
   let last = await new Promise(requestAnimationFrame);

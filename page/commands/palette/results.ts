@@ -5,17 +5,18 @@ import { fetchLocalTracks } from '../../library/local-files';
 import { closeModal, openDialogs } from '../../shell/dialogs';
 import { el } from '../../shell/elements';
 import { icon } from '../../shell/icons';
-import type { PaletteRow } from '../../shell/records';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
 import { T } from '../../shell/words';
-import { buildCommandPaletteRows } from './rows';
+import { buildCommandPaletteRows, type PaletteRow } from './rows';
 
 const ENTERING_MS = 420;
 /** Rows further down come in together with this one. */
 const LAST_STEP = 10;
 
 let enteringTimer = 0;
+let paletteRows: PaletteRow[] = [];
+let paletteIndex = 0;
 
 export async function enterPalette(): Promise<void> {
   const { commandPaletteResults: results, commandPaletteInput: field } = el;
@@ -32,9 +33,8 @@ export async function enterPalette(): Promise<void> {
 }
 
 export function renderCommandPalette(typed: string): void {
-  const rows = buildCommandPaletteRows(typed);
-  state.paletteRows = rows;
-  const lines = rows.flatMap((row, index) => {
+  paletteRows = buildCommandPaletteRows(typed);
+  const lines = paletteRows.flatMap((row, index, rows) => {
     const heading = row.group === rows[index - 1]?.group ? [] : [headingOf(row)];
     const drawn = [...heading, optionOf(row, index)];
     for (const line of drawn) line.style.setProperty('--i', String(Math.min(index, LAST_STEP)));
@@ -45,19 +45,19 @@ export function renderCommandPalette(typed: string): void {
 }
 
 export function movePaletteIndex(by: number): void {
-  setPaletteIndex(state.paletteIndex + by);
+  setPaletteIndex(paletteIndex + by);
 }
 
-export function runPaletteRow(index = state.paletteIndex): void {
-  const row = state.paletteRows[index];
+export function runPaletteRow(index = paletteIndex): void {
+  const row = paletteRows[index];
   if (!row || !isShown()) return;
   closeModal(el.commandPalette);
   row.run();
 }
 
 function setPaletteIndex(wanted: number): void {
-  const index = Math.max(0, Math.min(wanted, state.paletteRows.length - 1));
-  state.paletteIndex = index;
+  const index = Math.max(0, Math.min(wanted, paletteRows.length - 1));
+  paletteIndex = index;
   const options = [...(el.commandPaletteResults?.querySelectorAll('.palette-row') ?? [])];
   for (const [place, option] of options.entries()) {
     option.classList.toggle('active', place === index);
@@ -79,7 +79,7 @@ function optionOf(row: PaletteRow, index: number): HTMLElement {
   const option = make('button', 'palette-row', icon(row.icon), make('span', 'palette-text', ...words), key);
   Object.assign(option, { id: `palette-row-${index}`, role: 'option', tabIndex: -1 });
   option.addEventListener('click', () => runPaletteRow(index));
-  option.addEventListener('mousemove', () => index !== state.paletteIndex && setPaletteIndex(index));
+  option.addEventListener('mousemove', () => index !== paletteIndex && setPaletteIndex(index));
   return option;
 }
 

@@ -8,10 +8,17 @@ import { performSearch } from '../../library/search/search';
 import { matchesTrackQuery } from '../../library/songs/filter-tracks';
 import { playTrack } from '../../player/start';
 import { el } from '../../shell/elements';
-import type { PaletteRow } from '../../shell/records';
 import { state } from '../../shell/state';
 import { T, Tf, Tn } from '../../shell/words';
 import { inFront, paletteActions } from './actions';
+
+export interface PaletteRow {
+  group: string;
+  label: string;
+  hint: string;
+  icon: string;
+  run: () => void;
+}
 
 const MOST_ROWS = 24;
 const PLAYLISTS_OFFERED = 3;

@@ -20,6 +20,8 @@ const LEAST_NAME = 3;
 const OFFLINE = 'Offline: connect to the internet to search new tracks';
 const FAILED = 'Search failed. Try again in a moment.';
 
+let searchToken = 0;
+
 export function performSearch(text: string): void {
   const query = text.trim();
   if (payloadFrom(query)) openLink(query);
@@ -33,8 +35,8 @@ function openLink(text: string): void {
 }
 
 async function search(query: string): Promise<void> {
-  const token = ++state.searchToken;
-  const isLatest = () => token === state.searchToken;
+  const token = ++searchToken;
+  const isLatest = () => token === searchToken;
   const names = query.length >= LEAST_NAME;
   showClearButton();
   switchView('discover');

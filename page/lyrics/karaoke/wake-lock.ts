@@ -2,14 +2,14 @@
 
 import { state } from '../../shell/state';
 
+let screenLock: WakeLockSentinel | null = null;
 let screenLockAsking = false;
 
 export function syncWakeLock(): void {
   const isWanted = state.isPlaying && state.isTvKaraokeOpen && !document.hidden;
-  const { screenLock } = state;
   if (!isWanted) {
-    state.screenLock = null;
     screenLock?.release().catch(() => {});
+    screenLock = null;
   } else if (!screenLock && !screenLockAsking && 'wakeLock' in navigator) {
     void askForLock();
   }
@@ -20,9 +20,9 @@ async function askForLock(): Promise<void> {
   const lock = await navigator.wakeLock.request('screen').catch(() => null);
   screenLockAsking = false;
   if (!lock) return;
-  state.screenLock = lock;
+  screenLock = lock;
   lock.addEventListener('release', () => {
-    if (state.screenLock === lock) state.screenLock = null;
+    if (screenLock === lock) screenLock = null;
   });
   // The view may have closed while the system made up its mind.
   syncWakeLock();

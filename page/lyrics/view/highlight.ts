@@ -20,9 +20,14 @@ const FARTHEST = 4;
 /** A window that comes back is laid out in several goes. */
 const SHOWN_AGAIN_MS = [80, 220];
 
+/** The next highlight marks all lines anew, and jumps to the sung one. */
+let forceSnapLyrics = false;
+let lastActiveLyricIdx = -1;
+let lastBroadcastStateKey = '';
+
 /** After a change of the list's content, place or size: the sung line jumps to the middle. */
 export function resyncLyrics(): void {
-  state.forceSnapLyrics = true;
+  forceSnapLyrics = true;
   updateSyncedLyricsHighlight();
   if (state.isPlaying) wakeRenderLoop();
 }
@@ -53,16 +58,16 @@ function updateSyncedLyricsHighlight(): boolean {
 function highlight(list: HTMLElement, sung: Sung | null): void {
   const index = sung?.index ?? -1;
   const line = list.children.item(index) as HTMLElement | null;
-  if (state.forceSnapLyrics || index !== state.lastActiveLyricIdx) {
+  if (forceSnapLyrics || index !== lastActiveLyricIdx) {
     // Measured before anything is written, so that the page isn't laid out twice.
     if (list.clientHeight < LEAST_HEIGHT) return;
     if (get('lyricsScroll')) {
-      const scroll = state.forceSnapLyrics ? snapLyricsScroll : animateLyricsScroll;
+      const scroll = forceSnapLyrics ? snapLyricsScroll : animateLyricsScroll;
       scroll(list, line ? getLyricTargetScroll(line, list) : 0);
     }
-    markLines(list, index, state.forceSnapLyrics ? -1 : state.lastActiveLyricIdx);
-    state.forceSnapLyrics = false;
-    state.lastActiveLyricIdx = index;
+    markLines(list, index, forceSnapLyrics ? -1 : lastActiveLyricIdx);
+    forceSnapLyrics = false;
+    lastActiveLyricIdx = index;
   }
   if (!line || !sung) return;
   const fill = line.querySelector<HTMLElement>('.lyric-fill');
@@ -88,8 +93,8 @@ function reportSungWord(sung: Sung): void {
   const words = spacedWords(sung.line.text);
   const wordIndex = evenWordIndex(sung, words.length);
   const key = `${sung.index}-${wordIndex}`;
-  if (key === state.lastBroadcastStateKey) return;
-  state.lastBroadcastStateKey = key;
+  if (key === lastBroadcastStateKey) return;
+  lastBroadcastStateKey = key;
   // Starting a request costs more than the rest of the frame, which shouldn't wait for it.
   setTimeout(() => sendStateToServer(words[wordIndex] ?? '', wordIndex, sung.index));
 }
