@@ -50,6 +50,13 @@ test('own pages are heard, some channels only from the window’s page', () => {
   expect(act).toHaveBeenLastCalledWith('code');
 });
 
+test('a page that waits for a value gets one, also where the host fails', () => {
+  handle('get-server-token', () => {
+    throw new Error('no server');
+  });
+  expect(send('get-server-token', ownPage, windowPage).event.returnValue).toBeNull();
+});
+
 const sent: unknown[] = [];
 const record = (channel: ChannelName, ...args: unknown[]) =>
   sent.push([channel, ...coerceArgs(channel, args)]);

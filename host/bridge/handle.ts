@@ -36,9 +36,9 @@ export function handle<Name extends ChannelName>(name: Name, handler: Handler<Na
     return;
   }
   ipcMain.on(name, (event, ...given) => {
-    // The page waits until a value is set, whatever happens here.
-    if (kind === 'value') event.returnValue = isHeard(event, from) ? run(given) : null;
-    else if (isHeard(event, from)) attempt(name, () => run(given));
+    const answer = isHeard(event, from) ? attempt(name, () => run(given)) : null;
+    // The page waits until a value is set, whatever happened here.
+    if (kind === 'value') event.returnValue = answer;
   });
 }
 
@@ -48,10 +48,11 @@ function isHeard(event: IpcMainEvent | IpcMainInvokeEvent, from: Sender): boolea
   return from === 'page' || event.sender === mainWindow()?.webContents;
 }
 
-function attempt(name: string, act: () => void): void {
+function attempt(name: string, act: () => unknown): unknown {
   try {
-    act();
+    return act();
   } catch (error) {
     logError(`Message ${name} failed`, error);
+    return null;
   }
 }

@@ -28,38 +28,26 @@ test('the two newest copies are there, also for another run', async () => {
 });
 
 test.each<[string, (file: string) => void]>([
-  [
-    'cut off in mid-write',
-    (file) => writeFileSync(file, readFileSync(file).subarray(0, 150), { flag: 'r+' }),
-  ],
+  ['cut off in mid-write', (file) => writeFileSync(file, '{"storage":"a","number":3', { flag: 'r+' })],
   ['shortened', (file) => truncateSync(file, 120)],
   ['changed', (file) => writeFileSync(file, readFileSync(file, 'utf8').replace('songs', 'noise'))],
   ['emptied', (file) => truncateSync(file)],
-])(
-  'a newest copy that was %s gives way to the one before, and is the next to be written over',
-  async (_, damage) => {
-    const { folder, fileOf } = await keep(1, 2);
-    damage(fileOf(2));
-    if (_ === 'cut off in mid-write')
-      writeFileSync(fileOf(2), readFileSync(fileOf(2), 'utf8').replace('"list"', '"lost"'));
-    const later = new SpareCopies(folder);
-    expect(later.newest()).toEqual(copy(1));
-    await later.write(copy(3));
-    expect(new SpareCopies(folder).heads().map(({ number }) => number)).toEqual([1, 3]);
-  },
-);
+])('a newest copy that was %s gives way to the one before, and is written over next', async (_, damage) => {
+  const { folder, fileOf } = await keep(1, 2);
+  damage(fileOf(2));
+  const later = new SpareCopies(folder);
+  expect(later.newest()).toEqual(copy(1));
+  await later.write(copy(3));
+  expect(new SpareCopies(folder).heads().map(({ number }) => number)).toEqual([1, 3]);
+});
 
-test('a copy fits into the room of an earlier one, and nothing of that shows behind it', async () => {
-  const { folder, copies, fileOf } = await keep(1, 2);
-  await copies.write(copy(3, 'deleted'.repeat(1000)));
-  const size = statSync(fileOf(3)).size;
-  await copies.write(copy(4));
-  await copies.write(copy(5, 'é'));
-  expect(statSync(fileOf(5)).size).toBe(size);
-  expect(
-    readdirSync(folder)
-      .map((name) => readFileSync(join(folder, name), 'utf8'))
-      .join(),
-  ).not.toContain('deleted');
-  expect(copies.newest()).toEqual(copy(5, 'é'));
+test('a copy takes the room that is there already, and nothing older shows behind it', async () => {
+  const { folder, copies } = await keep(1);
+  const files = readdirSync(folder).map((name) => join(folder, name));
+  const sizes = () => files.map((file) => statSync(file).size);
+  const before = sizes();
+  for (const number of [2, 3]) copies.writeAtOnce(copy(number, 'deleted'.repeat(8000)));
+  for (const number of [4, 5]) copies.writeAtOnce(copy(number));
+  expect(sizes()).toEqual(before);
+  expect(files.map((file) => readFileSync(file, 'utf8')).join()).not.toContain('deleted');
 });

@@ -13,7 +13,7 @@ interface Head extends CopyHead {
 }
 
 const MAX_HEAD = 500;
-const ROOM_TO_GROW = 64 * 1024;
+const LEAST_GROWTH = 64 * 1024;
 /** What is told as written lies on the disk. */
 const IN_PLACE = { flag: 'r+', flush: true };
 
@@ -51,10 +51,11 @@ export class SpareCopies {
     const file = this.#other(this.#newestFile());
     this.#writing = file;
     try {
-      const bytes = this.#bytesFor(file, copy);
-      await writeFile(file, bytes, IN_PLACE);
+      const text = toBytes(copy);
+      await writeFile(file, this.#filling(file, text), IN_PLACE);
       this.#newest = file;
-      await widen(this.#other(file), bytes.length);
+      // The next copies have to find their room on a disk that is full by then.
+      for (const one of this.#files) await widen(one, text.length + Math.max(LEAST_GROWTH, text.length / 4));
     } finally {
       this.#writing = undefined;
     }
@@ -63,7 +64,7 @@ export class SpareCopies {
   /** For the last moment of the application, which may come in the middle of a write. */
   writeAtOnce(copy: SpareCopy): void {
     const file = this.#other(this.#writing ?? this.#newestFile());
-    writeFileSync(file, this.#bytesFor(file, copy), IN_PLACE);
+    writeFileSync(file, this.#filling(file, toBytes(copy)), IN_PLACE);
     this.#newest = file;
   }
 
@@ -76,29 +77,27 @@ export class SpareCopies {
     return file === this.#files[0] ? this.#files[1] : this.#files[0];
   }
 
-  #bytesFor(file: string, copy: SpareCopy): Buffer {
+  /** Nothing of what the file held before may stay behind the text. */
+  #filling(file: string, text: Buffer): Buffer {
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     writeFileSync(file, '', { flag: 'a', mode: 0o600 });
-    const text = toBytes(copy);
-    const room = statSync(file).size;
-    const bytes = Buffer.alloc(
-      room >= text.length ? room : Math.ceil(text.length * 1.25) + ROOM_TO_GROW,
-      ' ',
-    );
+    const bytes = Buffer.alloc(Math.max(statSync(file).size, text.length), ' ');
     text.copy(bytes);
     return bytes;
   }
 }
 
-/** So that the next copy finds its room on a disk that is full by then. */
-async function widen(file: string, size: number): Promise<void> {
-  const missing = size - (statSync(file, { throwIfNoEntry: false })?.size ?? 0);
-  if (missing > 0) await appendFile(file, Buffer.alloc(missing, ' '), { mode: 0o600 }).catch(() => {});
+async function widen(file: string, least: number): Promise<void> {
+  const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+  if (size >= least) return;
+  // Some more, so that not every copy has to.
+  const missing = Math.ceil(least) + LEAST_GROWTH - size;
+  await appendFile(file, Buffer.alloc(missing, ' '), { mode: 0o600 }).catch(() => {});
 }
 
 function toBytes({ texts, ...copy }: SpareCopy): Buffer {
   const body = Buffer.from(JSON.stringify(texts));
-  const head: Head = { ...copy, length: body.length, hash: hashOf(body) };
+  const head: Head = { ...copy, length: body.length, hash: hashOf(copy, body) };
   return Buffer.concat([Buffer.from(`${JSON.stringify(head)}\n`), body]);
 }
 
@@ -108,8 +107,9 @@ function readCopy(file: string): SpareCopy | null {
     const head = readHead(bytes);
     const start = bytes.indexOf('\n') + 1;
     const body = bytes.subarray(start, start + (head?.length ?? 0));
-    if (!head || hashOf(body) !== head.hash) return null;
+    if (!head) return null;
     const { length, hash, ...copy } = head;
+    if (hashOf(copy, body) !== hash) return null;
     return { ...copy, texts: JSON.parse(body.toString()) };
   } catch {
     return null;
@@ -141,6 +141,9 @@ function readHead(bytes: Buffer): Head | null {
   }
 }
 
-function hashOf(bytes: Buffer): string {
-  return createHash('sha256').update(bytes).digest('hex');
+function hashOf({ storage, number, outranks }: CopyHead, body: Buffer): string {
+  return createHash('sha256')
+    .update(JSON.stringify([storage, number, outranks]))
+    .update(body)
+    .digest('hex');
 }
