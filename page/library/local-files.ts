@@ -5,7 +5,7 @@ import type { Track } from '../../shared/track';
 import { cannotDecode, isUndecodable } from '../player/stream/undecodable';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { pool } from '../shell/base';
-import { byId, el } from '../shell/elements';
+import { byId } from '../shell/elements';
 import { whenShown } from '../shell/layout/views';
 import { vipAllows } from '../shell/rights';
 import { state } from '../shell/state';
@@ -42,6 +42,8 @@ let localCoverRefreshTimer = 0;
 let localCoverRefreshCount = 0;
 
 // ---- Import
+
+const songList = () => byId('local-tracks-list');
 
 async function importLocalFiles({ folder = false } = {}): Promise<void> {
   const { hostAPI } = window;
@@ -145,12 +147,12 @@ function draw(): void {
   updateLocalBadge();
   scheduleLocalCoverRefresh();
   const { localTracks } = state;
-  const shown = filterTracks(localTracks, el.localSearchInput?.value);
+  const shown = filterTracks(localTracks, byId('local-search-input', 'input')?.value);
   if (shown === localTracks)
-    I18N.text(el.localSubtitle, Tn(localTracks.length, '1 track in library', '{0} tracks in library'));
-  else I18N.text(el.localSubtitle, foundAmong(shown, localTracks));
-  if (localTracks.length || !emptyNotice) renderTracks(el.localTracksList, shown, 'local');
-  else renderInstead(el.localTracksList, emptyNotice);
+    I18N.text(byId('local-subtitle'), Tn(localTracks.length, '1 track in library', '{0} tracks in library'));
+  else I18N.text(byId('local-subtitle'), foundAmong(shown, localTracks));
+  if (localTracks.length || !emptyNotice) renderTracks(songList(), shown, 'local');
+  else renderInstead(songList(), emptyNotice);
 }
 
 /** The server finds covers in the background: as long as some are missing, the open page asks for them. */
@@ -176,10 +178,10 @@ function hasCover({ thumbnail }: Track): boolean {
 }
 
 export function setUpLocalFiles(): void {
-  emptyNotice = el.localTracksList?.querySelector<HTMLElement>('.list-empty') ?? null;
+  emptyNotice = songList()?.querySelector<HTMLElement>('.list-empty') ?? null;
   whenShown('local', () => void renderLocalView());
-  el.localSearchInput?.addEventListener('input', () => void renderLocalView(false));
-  for (const button of [el.btnAddLocalFiles, el.btnAddLocalFilesEmpty]) {
+  byId('local-search-input', 'input')?.addEventListener('input', () => void renderLocalView(false));
+  for (const button of [byId('btn-add-local-files'), byId('btn-add-local-files-empty')]) {
     button?.addEventListener('click', () => void importLocalFiles());
   }
   const addFolder = byId('btn-add-local-folder');

@@ -1,6 +1,6 @@
 /** The Line/Word button, and the rows of the settings that say how lyrics are found and shown. */
 
-import { byId, el } from '../shell/elements';
+import { byId } from '../shell/elements';
 import { state } from '../shell/state';
 import { get, whenChanged } from '../shell/storage/settings';
 import { I18N } from '../shell/words';
@@ -20,7 +20,9 @@ export function setUpLyricsSettings(): void {
   whenChanged(['karaokeWords'], () => setMode(state.lyricsMode));
   applyLyricsMotion();
 
-  el.btnLyricsMode?.addEventListener('click', () => setMode(state.lyricsMode === 'word' ? 'line' : 'word'));
+  byId('btn-lyrics-mode')?.addEventListener('click', () =>
+    setMode(state.lyricsMode === 'word' ? 'line' : 'word'),
+  );
 }
 
 /** Word mode is refused while its switch is off. */
@@ -29,7 +31,7 @@ function setMode(wanted: typeof state.lyricsMode): void {
   state.lyricsMode = wanted;
   if (!isWordMode()) state.lyricsMode = 'line';
   if (state.lyricsMode === before) return;
-  I18N.text(el.btnLyricsMode, isWordMode() ? 'Word' : 'Line');
+  I18N.text(byId('btn-lyrics-mode'), isWordMode() ? 'Word' : 'Line');
   renderLyricsView();
   renderMiniLyrics();
   void fetchAndUpgradeWords();

@@ -2,7 +2,7 @@
 
 import { api } from '../shell/api';
 import { capMap } from '../shell/base';
-import { el } from '../shell/elements';
+import { byId } from '../shell/elements';
 import { state } from '../shell/state';
 import { set, whenChanged } from '../shell/storage/settings';
 import { markChosen } from '../shell/widgets/choice';
@@ -58,13 +58,14 @@ function showTranslations(areWanted: boolean): void {
 }
 
 function updateLyricsTranslationUI(): void {
-  if (!el.btnTranslateLyrics) return;
-  el.btnTranslateLyrics.classList.toggle('hidden', !state.trEnabled);
-  markChosen(el.btnTranslateLyrics, state.trActive);
+  const button = byId('btn-translate-lyrics');
+  if (!button) return;
+  button.classList.toggle('hidden', !state.trEnabled);
+  markChosen(button, state.trActive);
 }
 
 export function setUpTranslation(): void {
-  el.btnTranslateLyrics?.addEventListener('click', () => showTranslations(!state.trActive));
+  byId('btn-translate-lyrics')?.addEventListener('click', () => showTranslations(!state.trActive));
   whenChanged(['trEnabled', 'trAuto'], () => {
     showTranslations(state.trEnabled && (state.trAuto || state.trActive));
   });

@@ -27,7 +27,7 @@ const sources = readdirSync('page', { recursive: true, encoding: 'utf8' })
 const DRAWN_BY_CODE = ['btn-retry-vibe', 'profile-menu'];
 
 test('the music page has every element of the table, with the tag that the table tells', () => {
-  const wrong = tableOfElements().filter(({ ids: [id], tag }) => {
+  const wrong = tableOfElements().filter(({ id, tag }) => {
     const found = tags.get(id);
     return !found || (tag !== 'element' && tag !== found);
   });

@@ -1,7 +1,7 @@
 /**
- * Named handles on the elements that the page's features wire. An entry is called after its element's id:
- * `btnNewPlaylist` is "btn-new-playlist". What comes in families (views, rail items, the player's controls) is found
- * by its room, through the pattern of its ids or `data-control`.
+ * Named handles on the elements that several files share. An entry is called after its element's id:
+ * `btnNewPlaylist` is "btn-new-playlist". What a single file needs it looks up with `byId`. What comes in families
+ * (views, rail items, the player's controls) is found by its room, through the pattern of its ids or `data-control`.
  */
 
 interface Tags extends HTMLElementTagNameMap {
@@ -12,12 +12,7 @@ interface Tags extends HTMLElementTagNameMap {
 const ELEMENTS = {
   // Search bar
   searchInput: 'input',
-  searchClearBtn: 'button',
-  searchIconBtn: 'button',
   // Navigation rail
-  navActiveIndicator: 'element',
-  favoritesCount: 'element',
-  localCount: 'element',
   queueCount: 'element',
   // Sound presets
   presetsContainer: 'element',
@@ -34,74 +29,37 @@ const ELEMENTS = {
   playlistsList: 'element',
   btnNewPlaylist: 'button',
   // Views
-  viewDiscover: 'element',
-  viewPlaylistDetail: 'element',
-  viewArtist: 'element',
   viewSettings: 'element',
   // Album and artist pages
-  btnBackAlbum: 'button',
-  artistHeroImg: 'img',
-  artistFansLine: 'element',
-  btnBackArtist: 'button',
-  artistVerifiedBadge: 'svg',
   artistProfileName: 'element',
-  artistProfileBio: 'element',
-  btnPlayArtistTracks: 'button',
-  artistTracksCount: 'element',
-  artistTracksList: 'element',
   // Discover and search
-  discoverEmpty: 'element',
   searchResultsContainer: 'element',
-  searchTracksList: 'element',
   // Library views
   favoritesTracksList: 'element',
   favoritesSearchInput: 'input',
   playlistSearchInput: 'input',
-  favoritesSubtitle: 'element',
-  localTracksList: 'element',
-  localSearchInput: 'input',
-  localSubtitle: 'element',
-  btnAddLocalFiles: 'button',
-  btnAddLocalFilesEmpty: 'button',
-  historyTracksList: 'element',
   btnClearHistory: 'button',
-  queueTracksList: 'element',
   btnClearQueue: 'button',
   playlistTracksList: 'element',
   playlistDetailTitle: 'element',
-  playlistDetailCount: 'element',
-  btnBackPlaylists: 'button',
-  btnPlayPlaylist: 'button',
-  btnDeletePlaylist: 'button',
   // Side drawer and lyrics
   rightPanel: 'element',
-  btnCloseRightPanel: 'button',
   btnToggleLyricsPanel: 'button',
-  btnLyricsMode: 'button',
   coverContainer: 'element',
   rightPanelCover: 'img',
   rightPanelFallback: 'element',
   rightPanelTitle: 'element',
   rightPanelArtist: 'element',
   lyricsContainer: 'element',
-  btnTranslateLyrics: 'button',
   // Karaoke view
-  btnTvKaraoke: 'button',
   tvKaraoke: 'element',
   tvBg: 'element',
-  tvCover: 'img',
-  tvKaraokeContent: 'element',
   tvKaraokeClose: 'button',
-  tvKaraokeTitle: 'element',
-  tvKaraokeArtist: 'element',
-  btnTvkFav: 'button',
   // Player bar
-  playbar: 'element',
   playbarArtwork: 'img',
   artworkFallback: 'element',
   playbarTitle: 'element',
   playbarArtist: 'element',
-  btnToggleFav: 'button',
   btnShuffle: 'button',
   btnRepeat: 'button',
   timeCurrent: 'element',
@@ -114,13 +72,6 @@ const ELEMENTS = {
   volumeMutedIcon: 'svg',
   // Download dialog
   downloadModal: 'element',
-  btnCloseDownloadModal: 'button',
-  btnCancelDownload: 'button',
-  btnConfirmDownload: 'button',
-  downloadSpinner: 'element',
-  downloadBtnText: 'element',
-  downloadPreviewThumb: 'img',
-  downloadPreviewFallback: 'element',
   downloadPreviewTitle: 'element',
   downloadPreviewArtist: 'element',
   btnPlaybarMore: 'button',
@@ -131,9 +82,7 @@ const ELEMENTS = {
   btnResetAudio: 'button',
   commandPalette: 'element',
   commandPaletteInput: 'input',
-  commandPaletteResults: 'element',
   btnDedupePlaylist: 'button',
-  btnDedupePlaylistLabel: 'element',
   // HQ enhancer
   btnToggleHqAudio: 'button',
   hqPanelWrapper: 'element',
@@ -168,41 +117,17 @@ const ELEMENTS = {
   eqBands: 'element',
   btnResetEqBands: 'button',
   // Appearance settings
-  valCornerRadius: 'element',
   customColorInput: 'input',
   sliderHue: 'input',
-  valHue: 'element',
   sliderIntensity: 'input',
-  valIntensity: 'element',
   sliderBrightness: 'input',
-  valBrightness: 'element',
   // Playlist dialogs
   createPlaylistModal: 'element',
-  newPlaylistInput: 'input',
-  btnCancelNewPlaylist: 'button',
-  btnConfirmNewPlaylist: 'button',
-  addToPlaylistModal: 'element',
-  playlistPickList: 'element',
-  btnCancelAddPlaylist: 'button',
   // Audio and loading
   nativeAudio: 'audio',
   trackLoadingOverlay: 'element',
   // Own lyrics and tap-to-sync
-  btnAddCustomLyrics: 'button',
-  btnSyncLyrics: 'button',
-  customLyricsModal: 'element',
-  customLyricsTextarea: 'textarea',
-  customLyricsTrackTitle: 'element',
-  customLyricsTrackArtist: 'element',
-  btnCloseCustomLyrics: 'button',
-  btnCancelCustomLyrics: 'button',
-  btnSaveCustomLyrics: 'button',
   syncModeOverlay: 'element',
-  syncModeLyrics: 'element',
-  syncProgressText: 'element',
-  btnRestartSync: 'button',
-  btnSaveSync: 'button',
-  btnCancelSync: 'button',
   // Renaming the song
   btnEditCurrentTrack: 'button',
   renameTrackModal: 'element',
@@ -210,23 +135,18 @@ const ELEMENTS = {
   inputRenameArtist: 'input',
   btnCancelRenameTrack: 'button',
   btnConfirmRenameTrack: 'button',
-  // Home
-  btnRefreshVibe: 'button',
 } as const satisfies Record<string, keyof Tags>;
 
-/** Ids that their entries' names don't tell; the first one that the page has counts. */
-const OTHER_IDS: { [Name in keyof typeof ELEMENTS]?: string[] } = {
-  tvKaraokeClose: ['btn-close-tv-karaoke'],
-  btnToggleHqAudio: ['toggle-hq-audio'],
-  customColorInput: ['settings-custom-color-input'],
-  sliderHue: ['slider-theme-hue'],
-  valHue: ['val-theme-hue'],
-  sliderIntensity: ['slider-theme-intensity'],
-  valIntensity: ['val-theme-intensity'],
-  sliderBrightness: ['slider-theme-brightness'],
-  valBrightness: ['val-theme-brightness'],
-  inputRenameTitle: ['rename-track-title'],
-  inputRenameArtist: ['rename-track-artist'],
+/** Ids that their entries' names don't tell. */
+const OTHER_IDS: { [Name in keyof typeof ELEMENTS]?: string } = {
+  tvKaraokeClose: 'btn-close-tv-karaoke',
+  btnToggleHqAudio: 'toggle-hq-audio',
+  customColorInput: 'settings-custom-color-input',
+  sliderHue: 'slider-theme-hue',
+  sliderIntensity: 'slider-theme-intensity',
+  sliderBrightness: 'slider-theme-brightness',
+  inputRenameTitle: 'rename-track-title',
+  inputRenameArtist: 'rename-track-artist',
 };
 
 type Named = { [Name in keyof typeof ELEMENTS]: Tags[(typeof ELEMENTS)[Name]] | null };
@@ -241,18 +161,13 @@ export interface Elements extends Omit<Named, 'nativeAudio'> {
 export const el = {} as Elements;
 
 export function findElements(): void {
-  const found = Object.keys(ELEMENTS).map((name) => [
-    name,
-    idsOf(name)
-      .map((id) => document.getElementById(id))
-      .find(Boolean) ?? null,
-  ]);
+  const found = Object.keys(ELEMENTS).map((name) => [name, document.getElementById(idOf(name))]);
   Object.assign(el, Object.fromEntries(found), {
     themeSwatches: [...document.querySelectorAll('.theme-swatch')],
   });
 }
 
-/** For elements that only one feature needs. */
+/** For elements that only one file needs. */
 export function byId(id: string): HTMLElement | null;
 export function byId<Tag extends keyof Tags>(id: string, tag: Tag): Tags[Tag] | null;
 export function byId(id: string): Element | null {
@@ -260,11 +175,11 @@ export function byId(id: string): Element | null {
 }
 
 /** Every entry with its element's id and tag ("element" for any). */
-export function tableOfElements(): { name: string; ids: string[]; tag: string }[] {
-  return Object.entries(ELEMENTS).map(([name, tag]) => ({ name, ids: idsOf(name), tag }));
+export function tableOfElements(): { name: string; id: string; tag: string }[] {
+  return Object.entries(ELEMENTS).map(([name, tag]) => ({ name, id: idOf(name), tag }));
 }
 
-function idsOf(name: string): string[] {
-  const others = OTHER_IDS[name as keyof typeof ELEMENTS];
-  return others ?? [name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)];
+function idOf(name: string): string {
+  const other = OTHER_IDS[name as keyof typeof ELEMENTS];
+  return other ?? name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
 }

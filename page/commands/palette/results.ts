@@ -3,7 +3,7 @@
 import { updateLocalBadge } from '../../library/favorites/favorites';
 import { fetchLocalTracks } from '../../library/local-files';
 import { closeModal, openDialogs } from '../../shell/dialogs';
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { icon } from '../../shell/icons';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
@@ -18,8 +18,10 @@ let enteringTimer = 0;
 let paletteRows: PaletteRow[] = [];
 let paletteIndex = 0;
 
+const list = () => byId('command-palette-results');
+
 export async function enterPalette(): Promise<void> {
-  const { commandPaletteResults: results, commandPaletteInput: field } = el;
+  const [results, field] = [list(), el.commandPaletteInput];
   if (!results || !field) return;
   results.classList.add('entering');
   clearTimeout(enteringTimer);
@@ -40,7 +42,7 @@ export function renderCommandPalette(typed: string): void {
     for (const line of drawn) line.style.setProperty('--i', String(Math.min(index, LAST_STEP)));
     return drawn;
   });
-  el.commandPaletteResults?.replaceChildren(...lines);
+  list()?.replaceChildren(...lines);
   setPaletteIndex(0);
 }
 
@@ -58,7 +60,7 @@ export function runPaletteRow(index = paletteIndex): void {
 function setPaletteIndex(wanted: number): void {
   const index = Math.max(0, Math.min(wanted, paletteRows.length - 1));
   paletteIndex = index;
-  const options = [...(el.commandPaletteResults?.querySelectorAll('.palette-row') ?? [])];
+  const options = [...(list()?.querySelectorAll('.palette-row') ?? [])];
   for (const [place, option] of options.entries()) {
     option.classList.toggle('active', place === index);
     option.ariaSelected = String(place === index);
@@ -66,7 +68,7 @@ function setPaletteIndex(wanted: number): void {
   el.commandPaletteInput?.setAttribute('aria-activedescendant', options[index]?.id ?? '');
   // The first row brings its heading along.
   if (index) options[index]?.scrollIntoView({ block: 'nearest' });
-  else el.commandPaletteResults?.scrollTo({ top: 0 });
+  else list()?.scrollTo({ top: 0 });
 }
 
 function headingOf({ group }: PaletteRow): HTMLElement {

@@ -59,9 +59,9 @@ async function updateDownloadCaptionPath(): Promise<void> {
 
 function updateDownloadBtnLabel(): void {
   const label = running?.progress ?? offer?.label();
-  if (label) I18N.text(el.downloadBtnText, label);
-  el.btnConfirmDownload?.toggleAttribute('disabled', running !== null);
-  el.downloadSpinner?.classList.toggle('hidden', !running || running.progress !== undefined);
+  if (label) I18N.text(byId('download-btn-text'), label);
+  byId('btn-confirm-download')?.toggleAttribute('disabled', running !== null);
+  byId('download-spinner')?.classList.toggle('hidden', !running || running.progress !== undefined);
 }
 
 /** Holds the confirm button for as long as the work takes, or until the listener cancels it. */
@@ -72,7 +72,7 @@ export async function runDownload(
   running = run;
   updateDownloadBtnLabel();
   // The button pressed can't keep the focus.
-  el.btnCancelDownload?.focus();
+  byId('btn-cancel-download')?.focus();
   try {
     await work(run.stop.signal, (text) => {
       run.progress = text;
@@ -111,13 +111,13 @@ export function tellFailure(reason: string): void {
 
 export function setUpDownloadDialog(): void {
   setUpChoices(updateDownloadBtnLabel);
-  for (const button of [el.btnCloseDownloadModal, el.btnCancelDownload]) {
+  for (const button of [byId('btn-close-download-modal'), byId('btn-cancel-download')]) {
     button?.addEventListener('click', () => {
       cancelCurrentDownload();
       closeModal(el.downloadModal);
     });
   }
-  el.btnConfirmDownload?.addEventListener('click', () => {
+  byId('btn-confirm-download')?.addEventListener('click', () => {
     if (vipAllows('music.download')) void offer?.confirm();
     else closeModal(el.downloadModal);
   });

@@ -46,11 +46,11 @@ function openDownloadModal(track: Track): void {
 }
 
 function showCover(track: Track): void {
-  const image = el.downloadPreviewThumb;
+  const image = byId('download-preview-thumb', 'img');
   if (!image) return;
   const show = (address: string) => {
     image.classList.toggle('hidden', !address);
-    el.downloadPreviewFallback?.classList.toggle('hidden', address !== '');
+    byId('download-preview-fallback')?.classList.toggle('hidden', address !== '');
     if (address && image.src !== address) image.src = address;
   };
   image.onerror = () => show(nextPlayerArt(track, image));

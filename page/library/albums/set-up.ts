@@ -1,4 +1,4 @@
-import { el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { leavePage } from '../../shell/layout/views';
 import { state } from '../../shell/state';
@@ -9,7 +9,7 @@ import { setUpMixRating } from './mix-rating';
 import { setUpSavedAlbums } from './saved-albums';
 
 export function setUpAlbums(): void {
-  el.btnBackAlbum?.addEventListener('click', leavePage);
+  byId('btn-back-album')?.addEventListener('click', leavePage);
   follow('searchAlbums', (isOn) => {
     if (!isOn && state.currentView === 'album') leavePage();
   });

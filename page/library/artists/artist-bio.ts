@@ -11,6 +11,8 @@ const MAX_BIOS = 100;
 /** By channel id, or by name. */
 const artistBioCache = new Map<string, string>();
 
+const bioOnPage = () => byId('artist-profile-bio');
+
 /** Opened by a video, only the server knows who is meant: a namesake's text must not show meanwhile. */
 export function knownBio({ name, id, video }: ArtistQuery): string {
   return (!video && artistBioCache.get(id ?? name.toLowerCase())) || '';
@@ -24,28 +26,30 @@ export function learnBio({ id, bio }: ArtistPage, { name }: ArtistQuery): string
 }
 
 export function setArtistBio(text: string): void {
-  el.artistProfileBio?.replaceChildren(text);
+  bioOnPage()?.replaceChildren(text);
   requestAnimationFrame(markCut);
 }
 
 function markCut(): void {
-  const bio = el.artistProfileBio;
+  const bio = bioOnPage();
   const isCut = Boolean(bio && bio.scrollHeight > bio.clientHeight + 1);
   bio?.classList.toggle('cut', isCut);
   byId('btn-artist-bio-all')?.classList.toggle('hidden', !isCut);
 }
 
 function openWholeBio(): void {
-  if (!el.artistProfileBio?.classList.contains('cut')) return;
+  const bio = bioOnPage();
+  if (!bio?.classList.contains('cut')) return;
   showName(byId('artist-bio-name'), el.artistProfileName?.textContent, 'Artist');
-  byId('artist-bio-text')?.replaceChildren(el.artistProfileBio.textContent ?? '');
+  byId('artist-bio-text')?.replaceChildren(bio.textContent ?? '');
   openModal(byId('artist-bio-modal'));
 }
 
 export function setUpArtistBio(): void {
   const dialog = byId('artist-bio-modal');
-  if (el.artistProfileBio) new ResizeObserver(markCut).observe(el.artistProfileBio);
-  el.artistProfileBio?.addEventListener('click', openWholeBio);
+  const bio = bioOnPage();
+  if (bio) new ResizeObserver(markCut).observe(bio);
+  bio?.addEventListener('click', openWholeBio);
   byId('btn-artist-bio-all')?.addEventListener('click', openWholeBio);
   byId('btn-close-artist-bio')?.addEventListener('click', () => closeModal(dialog));
   dialog?.addEventListener('click', ({ target }) => target === dialog && closeModal(dialog));

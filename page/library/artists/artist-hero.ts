@@ -3,14 +3,14 @@
 import type { ArtistPage } from '../../../shared/artists-and-albums';
 import { getCoverDominantColors } from '../../look/cover/dominant-colours';
 import { safeCover } from '../../shell/covers/cover-address';
-import { el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { compactCount, showFans } from './counts';
 
 /** Without a page everything is taken away. */
 export async function setArtistHero(page: ArtistPage | null, isLatest: () => boolean): Promise<void> {
   const { avatar = '', banner = '', fans = 0, fansText, isVerified = false } = page ?? {};
-  el.artistVerifiedBadge?.classList.toggle('hidden', !isVerified);
-  showFans(el.artistFansLine, fansText || (fans > 0 ? `${compactCount(fans)} fans` : ''));
+  byId('artist-verified-badge', 'svg')?.classList.toggle('hidden', !isVerified);
+  showFans(byId('artist-fans-line'), fansText || (fans > 0 ? `${compactCount(fans)} fans` : ''));
   showFirstThatLoads([...new Set([banner, avatar])].map(safeCover).filter(Boolean));
 
   const picture = avatar || banner;
@@ -21,7 +21,7 @@ export async function setArtistHero(page: ArtistPage | null, isLatest: () => boo
 }
 
 function showFirstThatLoads([address, ...others]: string[]): void {
-  const image = el.artistHeroImg;
+  const image = byId('artist-hero-img', 'img');
   if (!image) return;
   image.classList.toggle('hidden', !address);
   image.onerror = () => showFirstThatLoads(others);

@@ -4,7 +4,7 @@ import type { ArtistQuery } from '../../../shared/artists-and-albums';
 import type { Track } from '../../../shared/track';
 import { playTrack } from '../../player/start';
 import { api } from '../../shell/api';
-import { byId, el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { I18N, type OwnText } from '../../shell/words';
 import { renderAlbumCards } from '../albums/album-cards';
@@ -27,11 +27,11 @@ export function renderArtistTracks(withoutSongs: OwnText = 'No tracks found for 
   const toggle = byId('btn-artist-all-songs');
   toggle?.classList.toggle('hidden', count <= ARTIST_TOP_SONGS);
   I18N.text(toggle, artistTracksExpanded ? 'Show less' : 'Show all');
-  I18N.text(el.artistTracksCount, count > 1 ? '{0} songs' : count ? '1 song' : '', [count]);
-  el.btnPlayArtistTracks?.toggleAttribute('disabled', !count);
+  I18N.text(byId('artist-tracks-count'), count > 1 ? '{0} songs' : count ? '1 song' : '', [count]);
+  byId('btn-play-artist-tracks')?.toggleAttribute('disabled', !count);
   const shown = artistTracksExpanded ? tracks : tracks.slice(0, ARTIST_TOP_SONGS);
-  if (count) renderTracks(el.artistTracksList, shown, 'artist');
-  else renderNotice(el.artistTracksList, withoutSongs);
+  if (count) renderTracks(byId('artist-tracks-list'), shown, 'artist');
+  else renderNotice(byId('artist-tracks-list'), withoutSongs);
 }
 
 export function playArtistSongs(tracks: readonly Track[]): void {
@@ -68,7 +68,7 @@ function setArtistTab(chosen: (typeof TABS)[number]): void {
 
 export function setUpArtistMusic(): void {
   for (const name of TABS) byId(`artist-tab-${name}`)?.addEventListener('click', () => setArtistTab(name));
-  el.btnPlayArtistTracks?.addEventListener('click', () => {
+  byId('btn-play-artist-tracks')?.addEventListener('click', () => {
     playArtistSongs(state.currentArtistData?.tracks ?? []);
   });
   byId('btn-artist-all-songs')?.addEventListener('click', () => {

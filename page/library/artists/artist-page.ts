@@ -56,7 +56,7 @@ async function loadArtist(query: ArtistQuery): Promise<void> {
   if (page && !bio) setArtistBio(learnBio(page, query));
   renderArtistTracks();
   void setArtistHero(page, isLatest);
-  el.viewArtist?.removeAttribute('aria-busy');
+  byId('view-artist')?.removeAttribute('aria-busy');
 
   const matches = await namesakes;
   if (isLatest()) showArtistMatches(query.name, matches, page?.ids ?? []);
@@ -64,7 +64,7 @@ async function loadArtist(query: ArtistQuery): Promise<void> {
 
 function emptyPage({ name, id }: ArtistQuery, bio: string): void {
   state.currentArtistData = null;
-  el.viewArtist?.setAttribute('aria-busy', 'true');
+  byId('view-artist')?.setAttribute('aria-busy', 'true');
   showName(el.artistProfileName, name);
   void setArtistHero(null, () => true);
   showArtistButtons({ name, id });

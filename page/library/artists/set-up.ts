@@ -1,4 +1,4 @@
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { leavePage } from '../../shell/layout/views';
 import { state } from '../../shell/state';
@@ -9,7 +9,7 @@ import { openArtistProfile, openTrackArtist } from './artist-page';
 import { setUpFollowedCards } from './followed-cards';
 
 export function setUpArtists(): void {
-  el.btnBackArtist?.addEventListener('click', leavePage);
+  byId('btn-back-artist')?.addEventListener('click', leavePage);
   for (const name of [el.playbarArtist, el.rightPanelArtist]) {
     name?.addEventListener('click', () => openTrackArtist(state.currentTrack));
   }

@@ -1,4 +1,4 @@
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
@@ -10,10 +10,10 @@ import { renderTracks } from '../songs/track-list';
 function renderFavoritesView(): void {
   const { favorites } = state;
   const found = filterTracks(favorites, el.favoritesSearchInput?.value);
-  if (found !== favorites) I18N.text(el.favoritesSubtitle, foundAmong(found, favorites));
+  if (found !== favorites) I18N.text(byId('favorites-subtitle'), foundAmong(found, favorites));
   else {
     const template = favorites.length === 1 ? '{0} track saved' : '{0} tracks saved';
-    I18N.text(el.favoritesSubtitle, template, [favorites.length]);
+    I18N.text(byId('favorites-subtitle'), template, [favorites.length]);
   }
   renderTracks(el.favoritesTracksList, sortTracksFor('favorites', found), 'favorites');
 }

@@ -1,7 +1,7 @@
 /** The listener's favourite songs: one copy of each, newest first unless they were dragged into another order. */
 
 import type { Track } from '../../../shared/track';
-import { el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
@@ -86,12 +86,17 @@ export function showFavorites(): void {
   emit('plovik:favorites');
 }
 
-/** The hearts of the player bar and of the karaoke view. */
+/** Of the player bar and of the karaoke view. */
+function hearts(): (HTMLElement | null)[] {
+  return [byId('btn-toggle-fav'), byId('btn-tvk-fav')];
+}
+
 export function updateFavoriteIcon(): void {
   const isOn = isFavorite(state.currentTrack);
-  for (const button of [el.btnToggleFav, el.btnTvkFav]) if (button) fillHeart(button, isOn);
-  el.btnTvkFav?.classList.toggle('active', isOn);
-  el.btnTvkFav?.toggleAttribute('disabled', !state.currentTrack);
+  for (const heart of hearts()) if (heart) fillHeart(heart, isOn);
+  const inKaraoke = byId('btn-tvk-fav');
+  inKaraoke?.classList.toggle('active', isOn);
+  inKaraoke?.toggleAttribute('disabled', !state.currentTrack);
 }
 
 export function fillHeart(button: Element, isOn: boolean): void {
@@ -101,11 +106,11 @@ export function fillHeart(button: Element, isOn: boolean): void {
 }
 
 function updateFavoritesBadge(): void {
-  showCount(el.favoritesCount, state.favorites.length);
+  showCount(byId('favorites-count'), state.favorites.length);
 }
 
 export function updateLocalBadge(): void {
-  showCount(el.localCount, state.localTracks.length);
+  showCount(byId('local-count'), state.localTracks.length);
 }
 
 export function showCount(badge: HTMLElement | null, count: number): void {
@@ -114,7 +119,7 @@ export function showCount(badge: HTMLElement | null, count: number): void {
 }
 
 export function setUpFavorites(): void {
-  for (const heart of [el.btnToggleFav, el.btnTvkFav]) {
+  for (const heart of hearts()) {
     heart?.addEventListener('click', () => toggleFavoriteTrack(state.currentTrack));
   }
 }

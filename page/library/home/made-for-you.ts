@@ -3,7 +3,7 @@
 import { withoutTopic } from '../../../shared/names';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
-import { byId, el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { state } from '../../shell/state';
@@ -88,7 +88,7 @@ function retryCard(): HTMLElement {
     cover: icon('refresh'),
     title: Tm('My Wave'),
     sub: Tm("Couldn't load recommendations"),
-    onClick: () => el.btnRefreshVibe?.click(),
+    onClick: () => byId('btn-refresh-vibe')?.click(),
   });
   card.classList.add('is-failed');
   return card;

@@ -3,7 +3,7 @@
 import type { Track } from '../../../shared/track';
 import { songCover } from '../../shell/covers/cover-fallbacks';
 import { closeModal, openModal } from '../../shell/dialogs';
-import { byId, el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { icon } from '../../shell/icons';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
@@ -19,6 +19,8 @@ import { playlistItem } from './playlist-lists';
 import { playlistOf, savePlaylists } from './playlists';
 
 let songs: readonly Track[] = [];
+
+const dialog = () => byId('add-to-playlist-modal');
 
 /** With `many`, those songs are added in place of the one. */
 export function openAddToPlaylistModal(track: Track | null, many: readonly Track[] | null = null): void {
@@ -40,13 +42,13 @@ export function openAddToPlaylistModal(track: Track | null, many: readonly Track
     return item;
   });
   if (!choices.length) choices.push(line('list-empty', 'No playlists yet. Create one first.'));
-  el.playlistPickList?.replaceChildren(...choices);
-  openModal(el.addToPlaylistModal);
-  el.playlistPickList?.querySelector('button')?.focus();
+  byId('playlist-pick-list')?.replaceChildren(...choices);
+  openModal(dialog());
+  byId('playlist-pick-list')?.querySelector('button')?.focus();
 }
 
 function addTo(id: string, wordsForOne: OwnText): void {
-  closeModal(el.addToPlaylistModal);
+  closeModal(dialog());
   const playlist = playlistOf(id);
   if (!playlist || !songs.length) return;
   const added = songsMissingIn(playlist.tracks, songs).map(stampAddedAt);
@@ -68,8 +70,8 @@ function saveQueue(): void {
 }
 
 export function setUpAddDialog(): void {
-  const close = () => closeModal(el.addToPlaylistModal);
-  el.btnCancelAddPlaylist?.addEventListener('click', close);
+  const close = () => closeModal(dialog());
+  byId('btn-cancel-add-playlist')?.addEventListener('click', close);
   byId('btn-close-add-playlist')?.addEventListener('click', close);
   byId('btn-add-new-playlist')?.addEventListener('click', () => {
     close();

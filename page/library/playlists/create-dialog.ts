@@ -18,7 +18,7 @@ export function openCreatePlaylistModal(): void {
 export function openCreatePlaylistFor(tracks: readonly Track[]): void {
   tracksForNewPlaylist = tracks;
   byId('create-import-bar')?.classList.toggle('hidden', tracks.length > 0);
-  openWithName(el.createPlaylistModal, el.newPlaylistInput, '');
+  openWithName(el.createPlaylistModal, byId('new-playlist-input', 'input'), '');
 }
 
 function create(name: string): void {
@@ -36,8 +36,13 @@ function create(name: string): void {
 export function setUpCreateDialog(): void {
   const close = () => closeModal(el.createPlaylistModal);
   el.btnNewPlaylist?.addEventListener('click', openCreatePlaylistModal);
-  whenNamed(el.createPlaylistModal, el.newPlaylistInput, el.btnConfirmNewPlaylist, create);
-  el.btnCancelNewPlaylist?.addEventListener('click', close);
+  whenNamed(
+    el.createPlaylistModal,
+    byId('new-playlist-input', 'input'),
+    byId('btn-confirm-new-playlist'),
+    create,
+  );
+  byId('btn-cancel-new-playlist')?.addEventListener('click', close);
   // Each of them opens the dialog of its import.
   for (const source of byId('create-import-bar')?.querySelectorAll('button') ?? []) {
     source.addEventListener('click', close);

@@ -1,5 +1,5 @@
 import { closeModal, openModal } from '../../shell/dialogs';
-import { byId, el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { I18N } from '../../shell/words';
 import { currentPlaylist } from './playlists';
@@ -8,7 +8,7 @@ import { deleteCurrentPlaylist } from './removing';
 export function setUpDeleteDialog(): void {
   const dialog = byId('delete-playlist-modal');
   let askedFor = '';
-  el.btnDeletePlaylist?.addEventListener('click', () => {
+  byId('btn-delete-playlist')?.addEventListener('click', () => {
     const playlist = currentPlaylist();
     if (!playlist) return;
     askedFor = playlist.id;

@@ -2,7 +2,7 @@
 
 import { SongSet } from '../../../shared/songs/song-set';
 import type { Track } from '../../../shared/track';
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import type { Playlist } from '../../shell/records';
 import { showToast } from '../../shell/toasts';
 import { I18N, Tn } from '../../shell/words';
@@ -16,7 +16,9 @@ export function dedupeTracks(tracks: readonly Track[]): Track[] {
 export function renderPlaylistDuplicateButton({ tracks }: Playlist): void {
   const count = tracks.length - dedupeTracks(tracks).length;
   el.btnDedupePlaylist?.classList.toggle('hidden', count === 0);
-  I18N.text(el.btnDedupePlaylistLabel, count === 1 ? 'Remove 1 duplicate' : 'Remove {0} duplicates', [count]);
+  I18N.text(byId('btn-dedupe-playlist-label'), count === 1 ? 'Remove 1 duplicate' : 'Remove {0} duplicates', [
+    count,
+  ]);
 }
 
 export function removePlaylistDuplicates(): void {

@@ -57,7 +57,7 @@ export function renderPlaylistSongs(): void {
   const tracks = currentPlaylist()?.tracks ?? [];
   const found = filterTracks(tracks, el.playlistSearchInput?.value);
   const seconds = tracks.reduce((sum, { duration }) => sum + (Number(duration) || 0), 0);
-  el.playlistDetailCount?.replaceChildren(
+  byId('playlist-detail-count')?.replaceChildren(
     found === tracks
       ? line('', tracks.length === 1 ? '{0} track' : '{0} tracks', tracks.length)
       : line('', foundAmong(found, tracks)),
@@ -69,7 +69,11 @@ export function renderPlaylistSongs(): void {
 }
 
 export function renderPlaylistPictures(playlist: Playlist): void {
-  const [cover, hero, page] = [byId('playlist-detail-cover'), byId('playlist-hero'), el.viewPlaylistDetail];
+  const [cover, hero, page] = [
+    byId('playlist-detail-cover'),
+    byId('playlist-hero'),
+    byId('view-playlist-detail'),
+  ];
   const backdrop = safeCover(playlist.cover?.trim()) || getTrackThumbUrl(playlist.tracks[0]);
   const sleeve = getTrackThumbUrl(playlist.tracks.find((track) => getTrackThumbUrl(track)));
   const wanted = [playlist.id, backdrop, sleeve].join('\n');

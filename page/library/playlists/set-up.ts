@@ -44,8 +44,8 @@ function setUpLists(): void {
 
 function setUpPage(): void {
   whenShown('playlist-detail', renderPlaylistPage);
-  el.btnBackPlaylists?.addEventListener('click', () => switchView('discover'));
-  el.btnPlayPlaylist?.addEventListener('click', () => playOpenPlaylist(false));
+  byId('btn-back-playlists')?.addEventListener('click', () => switchView('discover'));
+  byId('btn-play-playlist')?.addEventListener('click', () => playOpenPlaylist(false));
   byId('btn-shuffle-playlist')?.addEventListener('click', () => playOpenPlaylist(true));
   el.btnDedupePlaylist?.addEventListener('click', removePlaylistDuplicates);
   el.playlistSearchInput?.addEventListener('input', renderPlaylistSongs);

@@ -22,6 +22,8 @@ const FAILED = 'Search failed. Try again in a moment.';
 
 let searchToken = 0;
 
+const songList = () => byId('search-tracks-list');
+
 export function performSearch(text: string): void {
   const query = text.trim();
   if (payloadFrom(query)) openLink(query);
@@ -42,10 +44,10 @@ async function search(query: string): Promise<void> {
   switchView('discover');
   showResults(true);
   emptySearchExtras();
-  renderWaiting(el.searchTracksList);
+  renderWaiting(songList());
   const albums = names && get('searchAlbums') ? fetchAlbumsForSearch(query) : [];
   if (!navigator.onLine) {
-    renderNotice(el.searchTracksList, OFFLINE);
+    renderNotice(songList(), OFFLINE);
     return;
   }
   const { platform } = state;
@@ -57,14 +59,14 @@ async function search(query: string): Promise<void> {
   void showSearchExtras({ artist, albums, songs }, isLatest);
   if (!answer?.success) {
     if (answer && platform === 'ytmusic') showToast(Tm('YouTube Music is unavailable'), 'error');
-    renderNotice(el.searchTracksList, navigator.onLine ? FAILED : OFFLINE);
+    renderNotice(songList(), navigator.onLine ? FAILED : OFFLINE);
     return;
   }
-  renderTracks(el.searchTracksList, songs, 'search');
+  renderTracks(songList(), songs, 'search');
 }
 
 function showResults(isOn: boolean): void {
-  el.discoverEmpty?.classList.toggle('hidden', isOn);
+  byId('discover-empty')?.classList.toggle('hidden', isOn);
   el.searchResultsContainer?.classList.toggle('hidden', !isOn);
   // Other views share the column, and the box can be emptied from them.
   if (state.currentView === 'discover') byId('main-content')?.scrollTo(0, 0);
@@ -75,7 +77,7 @@ export function isShowingResults(): boolean {
 }
 
 function showClearButton(): void {
-  el.searchClearBtn?.classList.toggle('hidden', !el.searchInput?.value);
+  byId('search-clear-btn')?.classList.toggle('hidden', !el.searchInput?.value);
 }
 
 /** Back to the home's own content once the box is empty. */
@@ -99,6 +101,6 @@ export function setUpSearch(): void {
     if (key === 'Enter') performSearch(input.value);
     if (key === 'Escape') emptyBox();
   });
-  el.searchIconBtn?.addEventListener('click', () => performSearch(input?.value ?? ''));
-  el.searchClearBtn?.addEventListener('click', emptyBox);
+  byId('search-icon-btn')?.addEventListener('click', () => performSearch(input?.value ?? ''));
+  byId('search-clear-btn')?.addEventListener('click', emptyBox);
 }

@@ -1,7 +1,7 @@
 /** The lists that playing fills: what was heard, and what comes next. */
 
 import type { Track } from '../../../shared/track';
-import { byId, el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
@@ -12,11 +12,11 @@ let drawnQueue: { list: readonly Track[]; length: number } | null = null;
 let redraw = 0;
 
 export function renderHistoryView(): void {
-  renderTracks(el.historyTracksList, state.history, 'history');
+  renderTracks(byId('history-tracks-list'), state.history, 'history');
 }
 
 export function renderQueueView(): void {
-  renderTracks(el.queueTracksList, state.queue, 'queue');
+  renderTracks(byId('queue-tracks-list'), state.queue, 'queue');
   drawnQueue = { list: state.queue, length: state.queue.length };
 }
 
@@ -41,7 +41,7 @@ function redrawQueueSoon(): void {
 function showQueue(): void {
   renderQueueView();
   const pane = byId('drawer-queue');
-  const list = el.queueTracksList;
+  const list = byId('queue-tracks-list');
   if (!pane || !list || state.queueIndex <= 0) return;
   const listTop = list.getBoundingClientRect().top - pane.getBoundingClientRect().top + pane.scrollTop;
   pane.scrollTop = listTop + state.queueIndex * ROW_HEIGHT;

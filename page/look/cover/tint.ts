@@ -1,5 +1,5 @@
 import { getTrackThumbUrl } from '../../shell/covers/covers';
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { analyzeCover } from './cover-analysis';
 
@@ -7,7 +7,7 @@ import { analyzeCover } from './cover-analysis';
 export async function tintNowPlaying(address: string): Promise<void> {
   const colours = address ? await analyzeCover(address) : null;
   if (address !== getTrackThumbUrl(state.currentTrack)) return;
-  for (const surface of [el.rightPanel, el.playbar]) {
+  for (const surface of [el.rightPanel, byId('playbar')]) {
     setColour(surface, '--np-c1', colours?.accent);
     setColour(surface, '--np-c2', colours?.accent2 || colours?.accent);
   }

@@ -1,6 +1,6 @@
 /** The colour settings show what the page is painted with. */
 
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { markChosen } from '../../shell/widgets/choice';
 import { hexToHsl } from '../colours/colour';
@@ -44,12 +44,12 @@ function isAbout(hue: number, shown: number): boolean {
 
 export function showHue(degrees: number): void {
   if (el.sliderHue) el.sliderHue.value = String(degrees);
-  el.valHue?.replaceChildren(`${degrees}°`);
+  byId('val-theme-hue')?.replaceChildren(`${degrees}°`);
 }
 
 export function showPercent(name: 'Intensity' | 'Brightness', percent: number): void {
   const slider = el[`slider${name}`];
   if (slider) slider.value = String(percent);
-  const label = name === 'Intensity' ? el.valIntensity : el.valBrightness;
+  const label = name === 'Intensity' ? byId('val-theme-intensity') : byId('val-theme-brightness');
   label?.replaceChildren(`${percent}%`);
 }

@@ -1,6 +1,6 @@
 /** Text size, corners, and the place of the search box. */
 
-import { byId, el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { follow, usual } from '../../shell/storage/settings';
 import { I18N } from '../../shell/words';
 
@@ -15,7 +15,7 @@ export function setUpLayoutSettings(): void {
 }
 
 function applyCornerRadius(radius: number): void {
-  I18N.text(el.valCornerRadius, radius === usual('cornerRadius') ? 'Default' : '{0}', [`${radius}px`]);
+  I18N.text(byId('val-corner-radius'), radius === usual('cornerRadius') ? 'Default' : '{0}', [`${radius}px`]);
   setVariable('--md-shape-corner-l', `${radius}px`);
   setVariable('--md-shape-corner-m', `${Math.max(0, radius - 4)}px`);
 }

@@ -23,7 +23,7 @@ import { setUpVisualizerSettings } from './visualizer-settings';
 import { syncWakeLock } from './wake-lock';
 
 export function setUpKaraoke(): void {
-  el.btnTvKaraoke?.addEventListener('click', openTvKaraoke);
+  byId('btn-tv-karaoke')?.addEventListener('click', openTvKaraoke);
   el.tvKaraokeClose?.addEventListener('click', closeTvKaraoke);
   el.tvKaraoke?.addEventListener('keydown', trapModalTab);
   for (const touch of ['pointermove', 'pointerdown', 'focusin']) {

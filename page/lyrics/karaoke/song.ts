@@ -3,7 +3,7 @@
 import type { Track } from '../../../shared/track';
 import { nextPlayerArt } from '../../shell/covers/cover-fallbacks';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showName } from '../../shell/widgets/show-name';
 import type { OwnText } from '../../shell/words';
@@ -22,8 +22,8 @@ export function updateTvKaraokeMeta(): void {
   const key = track ? [track.id, track.title, track.artist].join(':') : '';
   if (key !== lastTvMetaTrackKey) {
     lastTvMetaTrackKey = key;
-    swapName(el.tvKaraokeTitle, track?.title ?? '', 'No track');
-    swapName(el.tvKaraokeArtist, track?.artist ?? '', '');
+    swapName(byId('tv-karaoke-title'), track?.title ?? '', 'No track');
+    swapName(byId('tv-karaoke-artist'), track?.artist ?? '', '');
   }
   const asked = getTrackThumbUrl(track);
   if (asked !== cover.asked) void showCover(track, asked);
@@ -37,7 +37,7 @@ function swapName(element: HTMLElement | null, name: string, ownWords: OwnText):
 }
 
 async function showCover(track: Track | null, asked: string): Promise<void> {
-  const image = el.tvCover;
+  const image = byId('tv-cover', 'img');
   if (!image) return;
   const wanted = { asked, address: asked };
   cover = wanted;

@@ -29,7 +29,7 @@ export function openTvKaraoke(): void {
   opener = document.activeElement;
   placeOfList = document.createComment('');
   list.replaceWith(placeOfList);
-  el.tvKaraokeContent?.append(list);
+  byId('tv-karaoke-content')?.append(list);
   updateTvKaraokeMeta();
   syncTvLayout();
   syncTvkProgress(currentPosition(), trackDuration());

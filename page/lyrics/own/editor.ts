@@ -1,7 +1,7 @@
 /** The dialog in which the listener writes or corrects a song's lyrics. */
 
 import { closeModal, onBackdropClick, openModal } from '../../shell/dialogs';
-import { el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { showName } from '../../shell/widgets/show-name';
@@ -13,30 +13,34 @@ import { saveOwnLyrics } from './saving';
 /** It stays the dialog's song when the next one starts. */
 let customLyricsFor: SongName | null = null;
 
+const dialog = () => byId('custom-lyrics-modal');
+const textField = () => byId('custom-lyrics-textarea', 'textarea');
+
 function openCustomLyricsEditor(): void {
-  const field = el.customLyricsTextarea;
+  const field = textField();
   if (!state.currentTrack || !field) {
     showToast(Tm('Play a track first to add lyrics'));
     return;
   }
   customLyricsFor = songName(state.currentTrack);
-  showName(el.customLyricsTrackTitle, customLyricsFor.title, 'untitled');
-  showName(el.customLyricsTrackArtist, customLyricsFor.artist);
+  showName(byId('custom-lyrics-track-title'), customLyricsFor.title, 'untitled');
+  showName(byId('custom-lyrics-track-artist'), customLyricsFor.artist);
   // With their stamps, so that correcting a word keeps the timing.
   field.value = writeLrc(state.syncedLyrics);
-  openModal(el.customLyricsModal);
+  openModal(dialog());
   field.setSelectionRange(0, 0);
   field.focus();
   field.scrollTop = 0;
 }
 
 function closeCustomLyricsEditor(): void {
-  closeModal(el.customLyricsModal);
+  closeModal(dialog());
 }
 
 async function saveCustomLyrics(): Promise<void> {
-  if (!customLyricsFor || !el.customLyricsTextarea) return;
-  const lyrics = el.customLyricsTextarea.value.trim();
+  const field = textField();
+  if (!customLyricsFor || !field) return;
+  const lyrics = field.value.trim();
   const failure = await saveOwnLyrics(customLyricsFor, lyrics);
   if (failure !== null) {
     showToast(Tm('Failed to save lyrics: {0}', [failure]), 'error');
@@ -47,9 +51,9 @@ async function saveCustomLyrics(): Promise<void> {
 }
 
 export function setUpLyricsEditor(): void {
-  el.btnAddCustomLyrics?.addEventListener('click', openCustomLyricsEditor);
-  el.btnSaveCustomLyrics?.addEventListener('click', () => void saveCustomLyrics());
-  el.btnCancelCustomLyrics?.addEventListener('click', closeCustomLyricsEditor);
-  el.btnCloseCustomLyrics?.addEventListener('click', closeCustomLyricsEditor);
-  onBackdropClick(el.customLyricsModal, closeCustomLyricsEditor);
+  byId('btn-add-custom-lyrics')?.addEventListener('click', openCustomLyricsEditor);
+  byId('btn-save-custom-lyrics')?.addEventListener('click', () => void saveCustomLyrics());
+  byId('btn-cancel-custom-lyrics')?.addEventListener('click', closeCustomLyricsEditor);
+  byId('btn-close-custom-lyrics')?.addEventListener('click', closeCustomLyricsEditor);
+  onBackdropClick(dialog(), closeCustomLyricsEditor);
 }

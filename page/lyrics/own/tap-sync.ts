@@ -63,18 +63,18 @@ function begin(song: SongName, lines: LyricLine[]): void {
   syncState = { song, lines: lines.map(({ text }) => ({ text, time: UNTIMED })), currentIndex: 0 };
   renderSyncLines(syncState);
   // On a button, Space would press that.
-  el.syncModeLyrics?.focus();
+  byId('sync-mode-lyrics')?.focus();
 }
 
 function renderSyncLines({ lines, currentIndex }: Sync): void {
-  const list = el.syncModeLyrics;
+  const list = byId('sync-mode-lyrics');
   if (!list) return;
   const elements = lines.map(syncLine);
   const next = elements[currentIndex];
   next?.classList.add('next-line');
   list.replaceChildren(...elements);
   const stamped = lines.filter(({ time }) => time >= 0);
-  I18N.text(el.syncProgressText, '{0} / {1} lines synced', [stamped.length, lines.length]);
+  I18N.text(byId('sync-progress-text'), '{0} / {1} lines synced', [stamped.length, lines.length]);
   if (next) animateLyricsScroll(list, getLyricTargetScroll(next, list));
 }
 
@@ -117,9 +117,9 @@ async function saveSyncAndExit(): Promise<void> {
 }
 
 export function setUpTapSync(): void {
-  el.btnSyncLyrics?.addEventListener('click', openSyncMode);
-  el.btnRestartSync?.addEventListener('click', restartSync);
-  el.btnSaveSync?.addEventListener('click', () => void saveSyncAndExit());
-  el.btnCancelSync?.addEventListener('click', closeSyncMode);
+  byId('btn-sync-lyrics')?.addEventListener('click', openSyncMode);
+  byId('btn-restart-sync')?.addEventListener('click', restartSync);
+  byId('btn-save-sync')?.addEventListener('click', () => void saveSyncAndExit());
+  byId('btn-cancel-sync')?.addEventListener('click', closeSyncMode);
   onBackdropClick(el.syncModeOverlay, closeSyncMode);
 }

@@ -59,7 +59,7 @@ function tabs(): NodeListOf<HTMLElement> {
 
 export function setUpDrawer(): void {
   for (const tab of TABS) buttonOf(tab)?.addEventListener('click', () => togglePanelDrawer(tab));
-  el.btnCloseRightPanel?.addEventListener('click', closePanelDrawer);
+  byId('btn-close-right-panel')?.addEventListener('click', closePanelDrawer);
   for (const tab of tabs()) {
     tab.addEventListener('click', () => openPanelDrawer(tab.dataset.drawerTab as DrawerTab));
   }

@@ -1,6 +1,6 @@
 /** The navigation rail: rounded groups of items, and the pill that moves to the active one. */
 
-import { el } from '../elements';
+import { byId } from '../elements';
 import { isBooting } from '../start/boot';
 
 const INDICATOR_HEIGHT = 48;
@@ -98,7 +98,7 @@ function isLaidOut(item: HTMLElement): boolean {
 
 function placeIndicator(animate: boolean): void {
   stackGroups();
-  const indicator = el.navActiveIndicator;
+  const indicator = byId('nav-active-indicator');
   if (!indicator) return;
   const active = document.querySelector<HTMLElement>('.sidebar-nav .nav-item.active');
   if (!active?.checkVisibility()) {

@@ -1,7 +1,7 @@
 /** Arrow keys, the wheel and swipes move the carousel by one cover. */
 
 import { openDialogs } from '../../../shell/dialogs';
-import { el } from '../../../shell/elements';
+import { byId } from '../../../shell/elements';
 import { isHomeShown, isSpotifyHome } from '../layout';
 
 /** Answers whether there was a cover to go to. */
@@ -13,7 +13,7 @@ const WHEEL_LOCK_MS = 85;
 const LEAST_SWIPE_PX = 40;
 
 export function setUpGestures(step: Step): void {
-  const view = el.viewDiscover;
+  const view = byId('view-discover');
   if (!view) return;
   followKeys(step);
   followWheel(view, step);
