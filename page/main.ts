@@ -41,7 +41,7 @@ import { setUpLook } from './look/set-up';
 import { applyStartSettings } from './look/start-look';
 import { setUpLyrics } from './lyrics/set-up';
 import { handleMediaCommand } from './player/now-playing/media-commands';
-import { restoreQueueState } from './player/queue/queue-store';
+import { restoreQueueState } from './player/queue/restore';
 import { setUpPlayer } from './player/set-up';
 import { loadSoundSettings } from './player/sound/settings/stored';
 import { readDeviceProfile } from './shell/device/perf';

@@ -2,10 +2,11 @@
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
+import { fakePlayer } from '../player/for-tests/fake-player';
+import { appendSongs, goTo } from '../player/queue/queue';
 import { currentPosition } from '../player/stream/place';
-import { findElements } from '../shell/elements';
 import { on } from '../shell/events';
-import { createState, state } from '../shell/state';
+import { state } from '../shell/state';
 import { createCore } from './core';
 
 const song = (id: string): Track => ({
@@ -18,13 +19,11 @@ const song = (id: string): Track => ({
   platform: 'youtube',
 });
 
-document.body.innerHTML = '<audio id="native-audio"></audio>';
-findElements();
 const core = createCore();
 
 beforeEach(() => {
-  localStorage.clear();
-  createState();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  fakePlayer();
 });
 
 test('a playlist is made, filled and emptied, and every change is saved and told', () => {
@@ -47,11 +46,21 @@ test('a playlist is made, filled and emptied, and every change is saved and told
 
 test('songs join the queue after the current one, or ahead of those that the player added', () => {
   core.playNextInQueue(song('first'));
-  state.queueIndex = 0;
-  state.queue.push({ ...song('auto'), _auto: true });
+  goTo(0);
+  appendSongs([{ ...song('auto'), _auto: true }]);
   core.addToQueue(song('last'));
   core.playNextInQueue(song('next'));
   expect(state.queue.map(({ id }) => id)).toEqual(['first', 'next', 'last', 'auto']);
+});
+
+test('a list that lacks the song begins with it, and a song that is there twice plays where it was asked for', () => {
+  const list = [song('a'), song('b'), song('a')];
+  void core.playTrack(song('a'), list, 2);
+  expect(state.queueIndex).toBe(2);
+  void core.playTrack(song('b'), list, 0);
+  expect(state.queueIndex).toBe(1);
+  void core.playTrack(song('d'), list, 0);
+  expect(state.queue.map(({ id }) => id)).toEqual(['d', 'a', 'b', 'a']);
 });
 
 test('seek takes any number and holds it inside the song', () => {

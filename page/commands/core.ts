@@ -14,10 +14,9 @@ import {
 } from '../library/playlists/playlists';
 import { performSearch } from '../library/search/search';
 import { refreshBackground } from '../look/settings/background-settings';
-import { ownQueueEnd } from '../player/queue/queue';
-import { updateQueueBadge } from '../player/queue/queue-badge';
+import { queueLater, queueNext } from '../player/queue/queue';
 import { playNext, playPrev } from '../player/queue/queue-moves';
-import { playTrack } from '../player/start';
+import { playList, playTrack } from '../player/start';
 import { seekTo } from '../player/stream/place';
 import { togglePlayPause } from '../player/transport';
 import { apiBase } from '../shell/api';
@@ -42,8 +41,8 @@ export function createCore() {
     audio: el.nativeAudio,
     base: apiBase,
     thumb: getTrackThumbUrl,
-    playTrack: (track: Track, list?: Track[] | null, index?: number) =>
-      playTrack(track, list ?? null, typeof index === 'number' ? index : -1),
+    playTrack: (track: Track, list?: readonly Track[] | null, index?: number) =>
+      list ? playFrom(track, list, index) : playTrack(track),
     togglePlay: togglePlayPause,
     next: playNext,
     prev: playPrev,
@@ -70,14 +69,8 @@ export function createCore() {
     },
     addToPlaylist,
     removeFromPlaylist,
-    playNextInQueue(track: Track): void {
-      state.queue.splice(state.queueIndex + 1, 0, track);
-      updateQueueBadge();
-    },
-    addToQueue(track: Track): void {
-      state.queue.splice(ownQueueEnd(state.queue, state.queueIndex), 0, track);
-      updateQueueBadge();
-    },
+    playNextInQueue: queueNext,
+    addToQueue: (track: Track) => queueLater([track]),
     isSameTrack,
     formatDuration,
     toast: (message: ToastMessage, kind?: ToastKind) => showToast(message, kind),
@@ -97,6 +90,13 @@ export function searchMusic(query: unknown, source?: unknown): void {
   if (typeof source === 'string') setText('platform', source);
   if (el.searchInput) el.searchInput.value = query;
   performSearch(query);
+}
+
+/** A list that doesn't hold the song begins with it. */
+function playFrom(track: Track, list: readonly Track[], index = -1): Promise<void> {
+  const from = isSameTrack(list[index], track) ? index : list.findIndex((song) => isSameTrack(song, track));
+  const songs = from < 0 ? [track, ...list] : list;
+  return playList({ songs, from: Math.max(0, from), as: 'list' });
 }
 
 function seek(seconds: number | string): void {

@@ -3,7 +3,6 @@
 import type { Track } from '../../shared/track';
 import { setHistory } from '../player/queue/histories';
 import { dropFromQueue } from '../player/queue/queue';
-import { updateQueueBadge } from '../player/queue/queue-badge';
 import { api } from '../shell/api';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
@@ -25,7 +24,6 @@ export async function removeOwnFile({ track, context }: Pick<RowSong, 'track' | 
   const stays = ({ id, platform }: Track) => id !== track.id || platform !== 'local';
   state.localTracks = state.localTracks.filter(stays);
   dropFromQueue((entry) => !stays(entry));
-  updateQueueBadge();
   if (context === 'history') setHistory(state.history.filter(stays));
   if (context === 'favorites') {
     state.favorites = state.favorites.filter(stays);

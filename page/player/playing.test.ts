@@ -13,12 +13,13 @@ import {
   song,
   streamOf,
 } from './for-tests/fake-player';
+import { appendSongs, beginList, beginRun, emptyQueue, queueRun } from './queue/queue';
 import { playNext, playPrev } from './queue/queue-moves';
-import { restoreQueueState, saveQueueState } from './queue/queue-store';
-import { resetShuffle } from './queue/shuffle';
+import { saveQueueState } from './queue/queue-store';
+import { restoreQueueState } from './queue/restore';
 import { audioEngine } from './sound/engine';
 import { setUpNormalizer } from './sound/normalizer';
-import { playTrack } from './start';
+import { playFound, playList, playTrack } from './start';
 import { setTrackLoading } from './stream/loading';
 import { taste } from './taste';
 import { pauseSmooth, togglePlayPause } from './transport';
@@ -31,7 +32,6 @@ let said: string[];
 beforeEach(() => {
   vi.useFakeTimers();
   ({ audio, server } = fakePlayer());
-  resetShuffle();
   setUpElementEvents();
   said = [];
   vi.spyOn(toasts, 'showToast').mockImplementation((message) => void (message && said.push(String(message))));
@@ -110,7 +110,7 @@ test('pause fades first, and play within the fade keeps the element playing', as
 
 test('Next, Previous and the end of a queue that plays once', async () => {
   const list = [song('a'), song('b'), song('c')];
-  void playTrack(list[0], list, 0, 'playlist');
+  void playList({ songs: list, from: 0, as: 'playlist' });
   await hear();
   playNext();
   await hear();
@@ -142,18 +142,16 @@ test('Next, Previous and the end of a queue that plays once', async () => {
 test('a song queued a second time keeps its own place', async () => {
   const again = song('a');
   const list = [song('a'), song('b'), again];
-  void playTrack(list[1], list, 1);
+  void playList({ songs: list, from: 1, as: 'list' });
   await hear();
   playNext();
   await hear();
   expect(queueIds()).toBe('a b [a]');
-  void playTrack(song('d'), list, 0);
-  expect(queueIds()).toBe('[d] a b a');
 });
 
 test('repeat one plays the song again, but Next moves on', async () => {
   const list = [song('a'), song('b')];
-  void playTrack(list[0], list, 0);
+  void playList({ songs: list, from: 0, as: 'list' });
   await hear();
   Object.assign(state, { repeatMode: 'one', isRepeat: true });
   audio.finish();
@@ -168,7 +166,7 @@ test('repeat one plays the song again, but Next moves on', async () => {
 test('"End of track" stops a repeated, trimmed song, and Play goes on', async () => {
   const list = [song('a'), song('b')];
   saveTrackTrim(list[0], { start: 10, end: 60 });
-  void playTrack(list[0], list, 0);
+  void playList({ songs: list, from: 0, as: 'list' });
   await hear();
   Object.assign(state, { repeatMode: 'one', isRepeat: true });
   const reach = async (position: number) => {
@@ -223,7 +221,7 @@ test('a song after a quiet one does not inherit its gain', async () => {
 test('the trimmed last song of a queue ends it, and Play starts it over', async () => {
   const list = [song('a'), song('b')];
   saveTrackTrim(list[1], { start: 0, end: 60 });
-  void playTrack(list[1], list, 1);
+  void playList({ songs: list, from: 1, as: 'list' });
   await hear();
   audio.currentTime = 60;
   audio.dispatchEvent(new Event('timeupdate'));
@@ -238,7 +236,7 @@ test('a song that cannot be played is skipped in a list, after one fresh lookup'
   server.answers['/api/stream-info'] = (query) =>
     query.get('id') === 'b' ? { success: false, error: 'Gone' } : streamOf(query.get('id') ?? '');
   const list = [song('a'), song('b'), song('c')];
-  void playTrack(list[0], list, 0, 'playlist');
+  void playList({ songs: list, from: 0, as: 'playlist' });
   await hear();
   playNext();
   await settle(1300);
@@ -254,7 +252,7 @@ test('a song that cannot be played is skipped in a list, after one fresh lookup'
 test('chosen by itself it is reported, and Play tries it again', async () => {
   server.answers['/api/stream-info'] = () => ({ success: false, error: 'Gone' });
   const list = [song('a'), song('b')];
-  void playTrack(list[0], list, 0, 'search');
+  void playList({ songs: list, from: 0, as: 'search' });
   await settle(5000);
   expect(said).toEqual(['Gone']);
   expect(state.trackLoading).toBe(false);
@@ -269,7 +267,7 @@ test('a queue of failing songs is not skipped through for ever', async () => {
   server.answers['/api/stream-info'] = () => ({ success: false, error: 'Gone' });
   state.repeatMode = 'all';
   const list = [song('a'), song('b'), song('c')];
-  void playTrack(list[0], list, 0, 'playlist');
+  void playList({ songs: list, from: 0, as: 'playlist' });
   await settle(20_000);
   expect(said).toHaveLength(3);
   expect(said[2]).toBe('Gone');
@@ -279,7 +277,7 @@ test('a queue that plays once ends with a last song that fails', async () => {
   server.answers['/api/stream-info'] = (query) =>
     query.get('id') === 'b' ? { success: false, error: 'Gone' } : streamOf('a');
   const list = [song('a'), song('b')];
-  void playTrack(list[0], list, 0, 'playlist');
+  void playList({ songs: list, from: 0, as: 'playlist' });
   await hear();
   audio.finish();
   await settle(5000);
@@ -436,11 +434,10 @@ test.each([
   let answer = (_hasMore: boolean) => {};
   vi.spyOn(taste, 'extendMyWaveQueue').mockReturnValue(new Promise((resolve) => (answer = resolve)));
   const list = [song('a')];
-  void playTrack(list[0], list, 0);
-  state.myWaveActive = true;
+  void playList({ songs: list, from: 0, as: 'wave' });
   playNext();
   await meanwhile();
-  state.queue.push(song('b'));
+  appendSongs([song('b')]);
   answer(true);
   await settle();
   expect(state.currentTrack?.id).toBe(current);
@@ -451,14 +448,13 @@ test('My Wave learns once from a song left early, and nothing from one that fail
   onTestFinished(on('plovik:wave-skip', ({ id }) => void skipped.push(id)));
   const more = ['b', 'gone', 'c'];
   vi.spyOn(taste, 'extendMyWaveQueue').mockImplementation(async () => {
-    state.queue.push(...more.splice(0).map((id) => song(id)));
+    appendSongs(more.splice(0).map((id) => song(id)));
     return true;
   });
   server.answers['/api/stream-info'] = (query) =>
     query.get('id') === 'gone' ? { success: false, error: 'Gone' } : streamOf(query.get('id') ?? '');
   const list = [song('a')];
-  void playTrack(list[0], list, 0);
-  state.myWaveActive = true;
+  void playList({ songs: list, from: 0, as: 'wave' });
   await hear();
   playNext();
   await hear();
@@ -471,9 +467,39 @@ test('My Wave learns once from a song left early, and nothing from one that fail
   expect(skipped).toEqual(['a']);
 });
 
+test('what was running ends when something else is started, not when the queue moves on', async () => {
+  const skipped: string[] = [];
+  onTestFinished(on('plovik:wave-skip', ({ id }) => void skipped.push(id)));
+  const lists = ['a b c', 'd e', 'f g'].map((ids) => ids.split(' ').map((id) => song(id)));
+  const [own = [], wave = [], other = []] = lists;
+  void playList({ songs: own, from: 0, as: 'album' });
+  const album = queueRun().signal;
+  playNext();
+  void playTrack(own[2]);
+  expect(album.aborted).toBe(false);
+
+  void playList({ songs: wave, from: 0, as: 'wave' });
+  expect([album.aborted, state.myWaveActive]).toEqual([true, true]);
+  void playTrack(wave[1]);
+  expect(state.myWaveActive).toBe(true);
+  for (const start of [
+    () => playList({ songs: other, from: 0, as: 'list' }),
+    () => playTrack(song('elsewhere')),
+    () => playFound(song('found')),
+    emptyQueue,
+  ]) {
+    beginRun('wave');
+    void start();
+    expect(state.myWaveActive).toBe(false);
+  }
+  // It was left for another song of My Wave. The others gave way to something else.
+  expect(skipped).toEqual(['d']);
+  await settle();
+});
+
 test('the queue comes back paused, and Play goes on where it was', async () => {
   const list = [song('a'), song('b')];
-  void playTrack(list[1], list, 1);
+  void playList({ songs: list, from: 1, as: 'list' });
   restoreQueueState();
   await hear();
   audio.currentTime = 60;
@@ -517,8 +543,11 @@ test.each([
 
 test('of a very long queue, the songs around the current one are kept', () => {
   restoreQueueState();
-  state.queue = Array.from({ length: 10_000 }, (_, index) => song(String(index)));
-  state.queueIndex = 9_990;
+  beginList(
+    Array.from({ length: 10_000 }, (_, index) => song(String(index))),
+    9_990,
+    'list',
+  );
   state.currentTrack = state.queue[9_990] ?? null;
   saveQueueState();
   const { queue, queueIndex } = JSON.parse(localStorage.getItem('plovik_queue_state') ?? '');

@@ -8,7 +8,8 @@ import { el } from '../shell/elements';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
 import { isDraggingScrubber } from './controls/scrubber';
-import { playNextNaturally, queueFinished } from './queue/queue-moves';
+import { playNextNaturally } from './queue/queue-moves';
+import { queueFinished } from './queue/upcoming';
 import { crossfade } from './sound/crossfade';
 
 const KEY = 'plovik_track_trims';

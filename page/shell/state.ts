@@ -55,25 +55,21 @@ export interface State extends SoundState, Repeated {
   isHotPicks: boolean;
   hotPicksTitle: string;
 
-  // Queue and playback
+  // The queue: changed by the functions of `page/player/queue/queue.ts` alone
   /** Songs already played stay in it. */
-  queue: QueuedTrack[];
-  queueIndex: number;
-  /** Queue positions heard, for Previous. */
-  queueHistory: number[];
-  playHistory: QueuedTrack[];
+  readonly queue: readonly QueuedTrack[];
+  readonly queueIndex: number;
+  /** My Wave plays, and adds songs by itself. */
+  readonly myWaveActive: boolean;
+
+  // Playback
   currentTrack: QueuedTrack | null;
-  /** The list the song was started from: "playlist", "favorites", "search" and so on. */
-  currentTrackContext: string | null;
+  /** The song's place in the list on screen that it was started from. */
   currentTrackIndexInContext: number;
   isPlaying: boolean;
   pausedByUser: boolean;
   /** Always `repeatMode === 'one'`. */
   isRepeat: boolean;
-  myWaveActive: boolean;
-  /** True only while the queue moves on because a song ended by itself. */
-  _isNaturalEnding: boolean;
-  _skipRecordedFor: string | null;
   /** Raised by every song start; whatever was begun for an older value gives up. */
   loadToken: number;
   currentAbortController: AbortController | null;
@@ -82,8 +78,6 @@ export interface State extends SoundState, Repeated {
   nextTrackPrefetched: boolean;
   /** Seconds into the restored song, used once by the first Play. */
   queueRestorePosition: number | null;
-  /** The saved queue was restored, so it may be saved again. */
-  _queueRestored: boolean;
   sleepTimer: SleepTimer | null;
   /** Seconds, while the progress bar is dragged. */
   scrubberDragTargetTime: number | null;
@@ -186,23 +180,17 @@ function blankState(): OwnState {
 
     queue: [],
     queueIndex: -1,
-    queueHistory: [],
-    playHistory: [],
+    myWaveActive: false,
     currentTrack: null,
-    currentTrackContext: null,
     currentTrackIndexInContext: -1,
     isPlaying: false,
     pausedByUser: false,
     isRepeat: false,
-    myWaveActive: false,
-    _isNaturalEnding: false,
-    _skipRecordedFor: null,
     loadToken: 0,
     currentAbortController: null,
     trackLoading: false,
     nextTrackPrefetched: false,
     queueRestorePosition: null,
-    _queueRestored: false,
     sleepTimer: null,
     scrubberDragTargetTime: null,
     serverPort: DEFAULT_PORT,

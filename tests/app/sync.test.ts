@@ -188,7 +188,7 @@ describe.runIf(inWorld)('two devices of one account', () => {
       await here.getByRole('button', { name: 'Switch library' }).click();
       await here.locator('#sync-status', { hasText: 'Up to date' }).waitFor();
     };
-    await here.evaluate((song) => window.PlovikCore?.state.queue.push(song), { ...c, title: 'Queued' });
+    await here.evaluate((song) => window.PlovikCore?.addToQueue(song), { ...c, title: 'Queued' });
     await switchTo(await newAccount());
     expect(await libraryOf(here)).toEqual({ favorites: [], playlists: [] });
     const queued = await here.evaluate(() => window.PlovikCore?.state.queue.map(({ title }) => title));

@@ -2,7 +2,7 @@
 
 import type { RankedSong } from '../../../shared/listens/figures';
 import type { Platform, Track } from '../../../shared/track';
-import { playTrack } from '../../player/start';
+import { playList } from '../../player/start';
 import { needsLookup } from '../../player/stream/lookup';
 
 export function trackOf({ raw }: RankedSong): Track {
@@ -13,6 +13,5 @@ export function trackOf({ raw }: RankedSong): Track {
 }
 
 export function playRanked(songs: readonly RankedSong[], index: number): void {
-  const tracks = songs.map(trackOf);
-  void playTrack(tracks[index], tracks, index);
+  void playList({ songs: songs.map(trackOf), from: index, as: 'list' });
 }

@@ -1,9 +1,8 @@
 /** Adding, changing and opening the profiles of this computer. */
 
-import { saveQueueState } from '../../player/queue/queue-store';
+import { allowQueueSaves, saveQueueState } from '../../player/queue/queue-store';
 import { emit } from '../../shell/events';
 import { LANGUAGE_KEY } from '../../shell/language/translation';
-import { state } from '../../shell/state';
 import {
   chooseProfile,
   PlovikProfiles,
@@ -52,6 +51,6 @@ export function switchProfile(id: string): void {
     tellStorageFull();
     return;
   }
-  state._queueRestored = false;
+  allowQueueSaves(false);
   location.reload();
 }

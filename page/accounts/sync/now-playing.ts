@@ -1,7 +1,7 @@
 /** Tells the other devices what plays here, and offers to go on with what they played. */
 
 import { isSameTrack } from '../../../shared/songs/track-id';
-import { playTrack } from '../../player/start';
+import { playList } from '../../player/start';
 import { continueFrom, currentPosition } from '../../player/stream/place';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { on } from '../../shell/events';
@@ -56,7 +56,7 @@ function noteFor({ name, song, position, at }: Playing) {
   };
   const run = () => {
     dismiss();
-    void playTrack(song, [song], 0);
+    void playList({ songs: [song], from: 0, as: 'list' });
     if (isSameTrack(state.currentTrack, song)) continueFrom(position, TAIL_S);
   };
   return {

@@ -3,7 +3,7 @@
 import { LISTENS_KEY } from '../../../shared/listens/listen-db';
 import { STORES } from '../../../shared/sync/stores';
 import { undoDelete } from '../../library/playlists/undo';
-import { emptyQueue } from '../../player/queue/clearing';
+import { emptyQueue } from '../../player/queue/queue';
 import { isRecord, safeJson } from '../../shell/base';
 import { notesKey } from '../../shell/storage/stored-moves';
 import { LIST_KEYS } from '../../shell/storage/stored-songs';

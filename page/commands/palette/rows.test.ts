@@ -2,6 +2,7 @@
 
 import { beforeEach, expect, test } from 'vitest';
 import type { Track } from '../../../shared/track';
+import { beginList } from '../../player/queue/queue';
 import type { Playlist } from '../../shell/records';
 import { createState, state } from '../../shell/state';
 import { buildCommandPaletteRows } from './rows';
@@ -31,7 +32,7 @@ test.each([
 test('a song is found by title or artist, once, under the first source that holds it', () => {
   state.favorites = [song('Marée'), song('Low Water', 'Nobody')];
   state.playlists = [playlist('Road', song('Marée'), song('North'))];
-  state.queue = [song('North'), song('Marée'), song('Salt')];
+  beginList([song('North'), song('Marée'), song('Salt')], 0, 'list');
   state.history = [song('Salt'), { ...song('Lost'), title: '' }];
   state.localTracks = [song('Cauchemar', '')];
   expect(found('  MAR ')).toEqual([

@@ -2,11 +2,10 @@
 
 import type { AlbumTrack } from '../../../shared/artists-and-albums';
 import type { Track } from '../../../shared/track';
-import { nextAlbumRun, playTrack } from '../../player/start';
+import { playList } from '../../player/start';
 import { byId } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
 import type { PageAlbum } from '../../shell/records';
-import { state } from '../../shell/state';
 import { highlightPlayingRow } from '../songs/row-marks';
 import { renderNotice, renderWaiting } from '../songs/track-list';
 import { createTrackRow, fillTrackRow, songOfRow } from '../songs/track-row';
@@ -44,12 +43,7 @@ export function showMixSongs(album: PageAlbum, tracks: readonly Track[]): void {
   setColumn({
     album,
     rows: () => tracks,
-    play(index) {
-      // Or an album that is still being looked up would fill the mix's queue.
-      nextAlbumRun();
-      state.myWaveActive = false;
-      void playTrack(tracks[index], tracks, index, 'album');
-    },
+    play: (index) => void playList({ songs: tracks, from: index, as: 'album' }),
   });
 }
 

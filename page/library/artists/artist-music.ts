@@ -2,7 +2,7 @@
 
 import type { ArtistQuery } from '../../../shared/artists-and-albums';
 import type { Track } from '../../../shared/track';
-import { playTrack } from '../../player/start';
+import { playList } from '../../player/start';
 import { api } from '../../shell/api';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
@@ -35,9 +35,7 @@ export function renderArtistTracks(withoutSongs: OwnText = 'No tracks found for 
 }
 
 export function playArtistSongs(tracks: readonly Track[]): void {
-  if (!tracks.length) return;
-  state.myWaveActive = false;
-  void playTrack(tracks[0], tracks, 0, 'artist');
+  void playList({ songs: tracks, from: 0, as: 'artist' });
 }
 
 /** Without albums the page shows its songs alone. */

@@ -2,7 +2,7 @@
 
 import { getTrackCanonicalId, isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { playTrack } from '../../player/start';
+import { playList } from '../../player/start';
 import { state } from '../../shell/state';
 import { beat } from '../songs/track-row';
 
@@ -43,15 +43,10 @@ export function songPlaces(
     `${index} ${track.title} ${track.artist} ${track.thumbnail} ${list}`,
     () =>
       markWhile(
-        make(track, () => playList(songs, index)),
+        make(track, () => void playList({ songs, from: index, as: 'list' })),
         () => isSameTrack(track, state.currentTrack),
       ),
   ]);
-}
-
-export function playList(songs: readonly Track[], index: number): void {
-  state.myWaveActive = false;
-  void playTrack(songs[index], songs, index);
 }
 
 export function markWhile(element: HTMLElement, isPlaying: () => boolean): HTMLElement {

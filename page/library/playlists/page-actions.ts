@@ -1,9 +1,8 @@
 /** What the buttons of a playlist's page do with all of its songs. */
 
 import { setShuffle } from '../../player/queue/modes';
-import { playTrack } from '../../player/start';
+import { playList } from '../../player/start';
 import { byId } from '../../shell/elements';
-import { state } from '../../shell/state';
 import { T, Tf } from '../../shell/words';
 import { addFavorites } from '../favorites/several-favorites';
 import { sortTracksFor } from '../songs/sort-menus';
@@ -15,11 +14,9 @@ const HIGHLIGHT_MS = 2500;
 export function playOpenPlaylist(shuffle: boolean): void {
   const tracks = sortTracksFor('playlist', currentPlaylist()?.tracks ?? []);
   const start = shuffle ? Math.floor(Math.random() * tracks.length) : 0;
-  const track = tracks[start];
-  if (!track) return;
-  state.myWaveActive = false;
+  if (!tracks.length) return;
   setShuffle(shuffle);
-  void playTrack(track, tracks, start, 'playlist');
+  void playList({ songs: tracks, from: start, as: 'playlist' });
 }
 
 /** The playlist's order ends up at the top of the favourites. Answers how many songs were new there. */

@@ -8,21 +8,16 @@ import { state } from '../../shell/state';
 import { ROW_HEIGHT } from './list-window';
 import { renderTracks } from './track-list';
 
-let drawnQueue: { list: readonly Track[]; length: number } | null = null;
+let drawnQueue: readonly Track[] | null = null;
 let redraw = 0;
 
 export function renderHistoryView(): void {
   renderTracks(byId('history-tracks-list'), state.history, 'history');
 }
 
-export function renderQueueView(): void {
+function renderQueueView(): void {
   renderTracks(byId('queue-tracks-list'), state.queue, 'queue');
-  drawnQueue = { list: state.queue, length: state.queue.length };
-}
-
-/** Whether the queue on screen is this very list at this length: a skip then moves only the playing mark. */
-function isQueueDrawn(queue: readonly Track[]): boolean {
-  return drawnQueue?.list === queue && drawnQueue.length === queue.length;
+  drawnQueue = state.queue;
 }
 
 function isQueueShown(): boolean {
@@ -33,7 +28,8 @@ function redrawQueueSoon(): void {
   if (redraw || !isQueueShown()) return;
   redraw = requestAnimationFrame(() => {
     redraw = 0;
-    if (!isQueueDrawn(state.queue)) renderQueueView();
+    // A skip moves only the playing mark.
+    if (drawnQueue !== state.queue) renderQueueView();
   });
 }
 

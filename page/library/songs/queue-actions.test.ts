@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakePlayer, queueIds, song } from '../../player/for-tests/fake-player';
-import { shuffleBag } from '../../player/queue/shuffle';
-import { playTrack } from '../../player/start';
+import { appendSongs } from '../../player/queue/queue';
+import { pickShuffleIndex } from '../../player/queue/shuffle';
+import { playList } from '../../player/start';
 import type { QueuedTrack } from '../../shell/records';
-import { state } from '../../shell/state';
 import { addSongToQueue, playSongNext } from './queue-actions';
 import { playRow } from './row-play';
 
@@ -13,24 +13,21 @@ const [a, b, c, d] = [song('a'), song('b'), song('c'), song('d')];
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   fakePlayer();
-  void playTrack(b, [a, b, c, d], 1, 'playlist');
+  void playList({ songs: [a, b, c, d], from: 1, as: 'playlist' });
 });
 
 test('"Play next" moves a waiting song up, and shuffle keeps to it', () => {
-  state.isShuffle = true;
-  shuffleBag.queue = state.queue;
   playSongNext(d);
   expect(queueIds()).toBe('a [b] d c');
-  expect(shuffleBag.queue).toBe(state.queue);
-  expect(shuffleBag.next).toEqual([state.queue[2]]);
   playSongNext(b);
   expect(queueIds()).toBe('a [b] d c');
+  expect(pickShuffleIndex()).toBe(2);
 });
 
 test('"Add to queue" goes before what the player added by itself', () => {
   const auto: QueuedTrack = Object.defineProperty(song('auto'), '_auto', { value: true });
   const other: QueuedTrack = Object.defineProperty(song('other'), '_auto', { value: true });
-  state.queue.push(auto, other);
+  appendSongs([auto, other]);
   addSongToQueue(song('mine'));
   expect(queueIds()).toBe('a [b] c d mine auto other');
   addSongToQueue(other);

@@ -2,18 +2,14 @@
 
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { ownQueueEnd } from '../../player/queue/queue';
-import { updateQueueBadge } from '../../player/queue/queue-badge';
-import { shuffleBag } from '../../player/queue/shuffle';
+import { dropWaiting, queueLater, queueNext } from '../../player/queue/queue';
 import { playTrack } from '../../player/start';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
-import { renderQueueView } from './play-views';
 
 export function playSongNext(track: Track): void {
-  const { queue, queueIndex } = state;
-  const playing = queue[queueIndex];
+  const playing = state.queue[state.queueIndex];
   if (!playing) {
     void playTrack(track);
     return;
@@ -22,28 +18,20 @@ export function playSongNext(track: Track): void {
     showToast(Tm('Already in the queue'));
     return;
   }
-  const entry = { ...track };
-  const rest = queue.slice(queueIndex + 1).filter((other) => !isSameTrack(other, track));
-  // A new list, so that an open queue is drawn again. To shuffle it is still the one that it has been through.
-  state.queue = [...queue.slice(0, queueIndex + 1), entry, ...rest];
-  if (shuffleBag.queue === queue) shuffleBag.queue = state.queue;
-  shuffleBag.next.push(entry);
-  updateQueueBadge();
+  dropWaiting((entry) => isSameTrack(entry, track));
+  queueNext({ ...track });
   showToast(Tm('Playing next'), 'success');
 }
 
 /** A song that has played already can come again; one that waits can't, unless the player added it by itself. */
 export function addSongToQueue(track: Track): void {
   const { queue, queueIndex } = state;
-  const waiting = queue.findIndex((entry, index) => index > queueIndex && isSameTrack(entry, track));
-  if (queue[waiting]?._auto) {
-    queue.splice(waiting, 1);
-  } else if (waiting >= 0 || isSameTrack(queue[queueIndex], track)) {
+  const waiting = queue.find((entry, index) => index > queueIndex && isSameTrack(entry, track));
+  if (waiting ? !waiting._auto : isSameTrack(queue[queueIndex], track)) {
     showToast(Tm('Already in the queue'));
     return;
   }
-  queue.splice(ownQueueEnd(queue, queueIndex), 0, { ...track });
-  updateQueueBadge();
-  if (state.isRightPanelOpen && state.drawerTab === 'queue') renderQueueView();
+  dropWaiting((entry) => entry === waiting);
+  queueLater([{ ...track }]);
   showToast(Tm('Added to queue'), 'success');
 }

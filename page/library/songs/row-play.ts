@@ -2,7 +2,7 @@
 
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { playTrack } from '../../player/start';
+import { playEntry, playFound, playList } from '../../player/start';
 import { state } from '../../shell/state';
 import { playAlbumRow } from '../albums/album-songs';
 import { currentPlaylist } from '../playlists/playlists';
@@ -15,13 +15,16 @@ export function playRow(song: RowSong): void {
     playAlbumRow(song.index);
     return;
   }
-  if (context !== 'queue') state.myWaveActive = false;
-  if (context === 'search' && state.queue[state.queueIndex]) {
-    playFoundSong(track);
+  if (context === 'queue') {
+    void playEntry(placeIn(state.queue, song), 'listener');
     return;
   }
-  const list = listOf(song);
-  void playTrack(track, list, placeIn(list, song), context);
+  if (context === 'search' && state.queue[state.queueIndex]) {
+    void playFound(track);
+    return;
+  }
+  const songs = listOf(song);
+  void playList({ songs, from: placeIn(songs, song), as: context });
 }
 
 /** A song that stands in a list twice plays from the copy that was clicked. */
@@ -43,19 +46,7 @@ function listOf({ context, tracks }: RowSong): readonly Track[] {
     }
     case 'artist':
       return state.currentArtistData?.tracks.length ? state.currentArtistData.tracks : tracks;
-    case 'queue':
-      return state.queue;
     default:
       return tracks;
   }
-}
-
-/** A found song joins what plays already: the rest of the queue follows it. */
-function playFoundSong(track: Track): void {
-  const { queue, queueIndex } = state;
-  const isPlaying = isSameTrack(queue[queueIndex], track);
-  const heard = queue.slice(0, queueIndex + 1);
-  const rest = queue.slice(queueIndex + 1).filter((entry) => !isSameTrack(entry, track));
-  if (isPlaying) void playTrack(track, queue, queueIndex, 'search');
-  else void playTrack(track, [...heard, track, ...rest], queueIndex + 1, 'search');
 }

@@ -1,9 +1,8 @@
 /** My Wave as it plays: a queue that grows by itself. */
 
-import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { updateQueueBadge } from '../../player/queue/queue-badge';
-import { playTrack } from '../../player/start';
+import { appendSongs, newWish } from '../../player/queue/queue';
+import { playList } from '../../player/start';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm, translateIfKnown } from '../../shell/words';
@@ -24,17 +23,17 @@ export async function playWave(): Promise<void> {
     return;
   }
   if (wave.loading || !wave.tracks.length) {
-    const token = state.loadToken;
+    const wish = newWish();
     isStarting = true;
     await loadWave().finally(() => {
       isStarting = false;
     });
     // The listener didn't wait, and hears something else.
-    if (token !== state.loadToken || !wave.tracks.length) return;
+    if (wish.aborted || !wave.tracks.length) return;
   }
   const chosen = wave.focusedIndex ? wave.tracks[wave.focusedIndex] : undefined;
   const songs = state.isHotPicks ? wave.tracks : notLikedSince(wave.tracks, chosen);
-  playAsWave(songs, chosen ? songs.indexOf(chosen) : 0);
+  void playList({ songs, from: chosen ? songs.indexOf(chosen) : 0, as: 'wave' });
   showToast(
     state.hotPicksTitle ? Tm('Playing {0}', [translateIfKnown(state.hotPicksTitle)]) : Tm('Playing My Wave'),
   );
@@ -44,13 +43,6 @@ export async function playWave(): Promise<void> {
 function notLikedSince(songs: readonly Track[], chosen: Track | undefined): readonly Track[] {
   const fresh = songs.filter((song) => song === chosen || !isFavorite(song));
   return fresh.length ? fresh : songs;
-}
-
-export function playAsWave(songs: readonly Track[], index: number): void {
-  // What plays now is no song of My Wave: leaving it early says nothing about it.
-  if (!state.myWaveActive) state._skipRecordedFor = getTrackCanonicalId(state.currentTrack);
-  state.myWaveActive = true;
-  void playTrack(songs[index], songs, index);
 }
 
 /** Answers whether songs joined the queue. Whoever asks during a top-up shares it. */
@@ -68,7 +60,6 @@ async function extendMyWaveQueueOnce(): Promise<boolean> {
   if (!state.myWaveActive) return false;
   const songs = newSongs(found, state.queue).filter((song) => !isBlocked(song));
   if (!songs.length) return false;
-  state.queue.push(...songs);
-  updateQueueBadge();
+  appendSongs(songs);
   return true;
 }

@@ -2,23 +2,20 @@
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../../shared/track';
-import { learnFromSkip } from '../../player/queue/wave-skip';
-import { playTrack } from '../../player/start';
+import { beginList, beginRun } from '../../player/queue/queue';
+import { playList } from '../../player/start';
 import { api } from '../../shell/api';
-import { el } from '../../shell/elements';
-import { on } from '../../shell/events';
 import { togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { toggleBlockArtist } from '../blocks/blocks';
 import { generateDailyMixes, readDailyMixes } from './daily-mixes';
 import { dropBlockedFromWave, loadWave, wave } from './wave-list';
-import { extendMyWaveQueue, playAsWave, playWave } from './wave-queue';
+import { extendMyWaveQueue, playWave } from './wave-queue';
 import { getWaveAvoid, recordWaveSkip } from './wave-skips';
 
 vi.mock('../../shell/api');
 vi.mock('../../shell/toasts');
 vi.mock('../../player/start');
-vi.mock('../../player/queue/queue-badge');
 
 const song = (title: string, artist = `Band ${title}`, id = `id-${title}`): Track => {
   return { id, title, artist, duration: 100, thumbnail: '', url: '', platform: 'youtube' };
@@ -47,18 +44,9 @@ test('the third skip keeps an artist away, under whichever spelling; a private s
   expect(getWaveAvoid().artists).toEqual([]);
 });
 
-test('the song that gives way to My Wave is not taken for a skipped one', () => {
-  const skipped = vi.fn();
-  on('plovik:wave-skip', skipped, { once: true });
-  el.nativeAudio = new Audio();
-  state.currentTrack = song('Own');
-  playAsWave(songs(2), 0);
-  learnFromSkip();
-  expect(skipped).not.toHaveBeenCalled();
-});
-
 test('one top-up serves all who ask, and brings nothing that is queued, liked or blocked', async () => {
-  Object.assign(state, { myWaveActive: true, queue: [song('Known')], favorites: [song('Liked')] });
+  beginList([song('Known')], 0, 'wave');
+  state.favorites = [song('Liked')];
   toggleBlockArtist('Kestrel');
   const uploads = ['Known', 'Liked'].map((title) => song(title, `Band ${title}`, `other-${title}`));
   answers([...uploads, song('Duet', 'Wren & Kestrel'), song('New')]);
@@ -68,10 +56,10 @@ test('one top-up serves all who ask, and brings nothing that is queued, liked or
 });
 
 test('a top-up that arrives after My Wave ended is dropped', async () => {
-  state.myWaveActive = true;
+  beginList([], -1, 'wave');
   answers(songs(8));
   const topUp = extendMyWaveQueue();
-  state.myWaveActive = false;
+  beginRun('list');
   expect(await topUp).toBe(false);
   expect(state.queue).toEqual([]);
 });
@@ -98,7 +86,7 @@ test('Play wave pressed twice during its load starts once', async () => {
   state.favorites = songs(5, 'Liked');
   answers(songs(10));
   await Promise.all([playWave(), playWave()]);
-  expect(playTrack).toHaveBeenCalledOnce();
+  expect(playList).toHaveBeenCalledOnce();
 });
 
 test.each([
@@ -109,7 +97,7 @@ test.each([
   state.favorites = [song('S0'), song('S2')];
   await playWave();
   const queue = titles.map((title) => song(title));
-  expect(playTrack).toHaveBeenCalledWith(queue[start], queue, start);
+  expect(playList).toHaveBeenCalledWith({ songs: queue, from: start, as: 'wave' });
 });
 
 test('mixes that a full storage refuses still count as those of today', async () => {

@@ -4,6 +4,7 @@ import type { StreamInfo } from '../../../shared/api';
 import type { Track } from '../../../shared/track';
 import { el, findElements } from '../../shell/elements';
 import { createState, state } from '../../shell/state';
+import { dropFromQueue, emptyQueue } from '../queue/queue';
 
 /** Like the real one, it reports later what it was told to do, and emptying it swallows a pending "pause". */
 export class FakeAudio extends EventTarget {
@@ -113,6 +114,8 @@ export function fakePlayer(): { audio: FakeAudio; server: FakeServer } {
   const { loadToken } = state;
   // It only ever grows: what a former test left behind must stay void.
   createState().loadToken = loadToken + 1;
+  dropFromQueue(() => true);
+  emptyQueue();
   const audio = new FakeAudio();
   findElements();
   Object.assign(el, { nativeAudio: audio });

@@ -5,11 +5,8 @@ import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
-import { nextAlbumRun } from '../start';
 import { setHistory } from './histories';
-import { updateQueueBadge } from './queue-badge';
-import { saveQueueState } from './queue-store';
-import { resetShuffle } from './shuffle';
+import { emptyQueue } from './queue';
 
 /** How long a deletion can be taken back. */
 const UNDO_MS = 6000;
@@ -30,18 +27,6 @@ function clearQueue(): void {
   const gone = state.queue.length - (state.currentTrack ? 1 : 0);
   emptyQueue();
   if (gone > 0) showToast(Tm('Queue cleared'), 'success');
-}
-
-/** The playing song stays, and plays on. */
-export function emptyQueue(): void {
-  const track = state.currentTrack;
-  state.queue = track ? [track] : [];
-  state.queueIndex = track ? 0 : -1;
-  state.myWaveActive = false;
-  nextAlbumRun();
-  resetShuffle();
-  updateQueueBadge();
-  saveQueueState();
 }
 
 export function setUpClearing(): void {

@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { state } from '../../shell/state';
 import { fakePlayer, queueIds, song } from '../for-tests/fake-player';
 import { continueQueue, extendSongRadio } from './continuation';
+import { beginList, beginRun, goTo } from './queue';
 
 let batches: number;
 
@@ -23,8 +24,11 @@ beforeEach(() => {
 });
 
 function play(ids: string, index: number): void {
-  state.queue = ids.split(' ').map((id) => song(id));
-  state.queueIndex = index;
+  beginList(
+    ids.split(' ').map((id) => song(id)),
+    index,
+    'list',
+  );
   state.currentTrack = state.queue[index] ?? null;
 }
 
@@ -38,10 +42,10 @@ test('a queue goes on from its second to last song', async () => {
   expect(queueIds()).toMatch(/^a \[b\] c r1-0 .* r1-9$/);
   expect(JSON.parse(JSON.stringify(state.queue[3]))).not.toHaveProperty('_auto');
 
-  state.queueIndex = 7;
+  goTo(7);
   await extendSongRadio();
   expect(batches).toBe(1);
-  state.queueIndex = 8;
+  goTo(8);
   await extendSongRadio();
   expect(state.queue).toHaveLength(23);
 });
@@ -51,11 +55,11 @@ test('not while it repeats, not for My Wave, and not for a queue that is gone', 
   state.repeatMode = 'all';
   await continueQueue();
   state.repeatMode = 'off';
-  state.myWaveActive = true;
+  beginRun('wave');
   await continueQueue();
   expect(batches).toBe(0);
 
-  state.myWaveActive = false;
+  beginRun('list');
   const asked = continueQueue();
   play('c d e f g h i', 0);
   await asked;

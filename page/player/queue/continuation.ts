@@ -11,11 +11,12 @@ import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { soundFirst } from '../stream/sound-first';
 import { taste } from '../taste';
-import { updateQueueBadge } from './queue-badge';
-import { queueFinished } from './queue-moves';
+import { appendSongs, queueRun, type Run } from './queue';
+import { queueFinished } from './upcoming';
 
 interface SongRadio {
   id: number;
+  run: Run;
   seeds: Partial<Track>[];
   /** What the queue held when the radio began, and everything it has added. */
   ids: Set<string>;
@@ -30,26 +31,29 @@ const MOST_SEEDS = 5;
 const RESERVE = 4;
 
 const songRadio: { current: SongRadio | null; nextId: number } = { current: null, nextId: 1 };
-/** A queue is continued once; the list itself tells which one it was. */
-let continuedQueue: QueuedTrack[] | null = null;
+/** A run is continued once. */
+let continued: Run | null = null;
 
-/** A radio lives as long as one of its songs is in the queue. */
+/** A radio lives as long as the run that it continues, or one of its songs in the queue. */
 function activeSongRadio(): SongRadio | null {
   const radio = songRadio.current;
-  return radio && state.queue.some((entry) => entry._radio === radio.id) ? radio : null;
+  if (!radio) return null;
+  return radio.run === queueRun() || state.queue.some((entry) => entry._radio === radio.id) ? radio : null;
 }
 
 export async function continueQueue(): Promise<void> {
   const { queue, currentTrack } = state;
-  if (!currentTrack || !queue.length || queue === continuedQueue || activeSongRadio()) return;
+  const run = queueRun();
+  if (!currentTrack || !queue.length || run === continued || activeSongRadio()) return;
   if (state.myWaveActive || state.repeatMode !== 'off') return;
   const isNearEnd = state.isShuffle ? queueFinished() : state.queueIndex >= queue.length - 2;
   if (!isNearEnd) return;
-  continuedQueue = queue;
+  continued = run;
 
   const others = queue.filter((entry) => entry.title && !isSameTrack(entry, currentTrack));
   const radio: SongRadio = {
     id: songRadio.nextId++,
+    run,
     seeds: [currentTrack, ...others.slice(1 - MOST_SEEDS)].map(radioSeedOf),
     ids: new Set(queue.map((entry) => entry.id).filter(Boolean)),
     // The radio knows "Band - Song (Official Video)" as "Song".
@@ -58,9 +62,9 @@ export async function continueQueue(): Promise<void> {
     exhausted: false,
   };
   if (state.trackLoading) await soundFirst();
-  if (state.queue !== queue) return;
+  if (run.signal.aborted) return;
   const songs = await fetchSongRadio(radio);
-  if (state.queue !== queue || !songs.length) return;
+  if (run.signal.aborted || !songs.length) return;
   songRadio.current = radio;
   append(songs);
 }
@@ -77,8 +81,7 @@ export async function extendSongRadio(): Promise<void> {
 
 /** The queue may have grown while the radio was asked, by the rest of an album for example. */
 function append(songs: QueuedTrack[]): void {
-  state.queue.push(...songs.filter((song) => !state.queue.some((entry) => isSameTrack(entry, song))));
-  updateQueueBadge();
+  appendSongs(songs.filter((song) => !state.queue.some((entry) => isSameTrack(entry, song))));
 }
 
 /** The radio's next songs; none where the server can't be asked. */

@@ -1,4 +1,4 @@
-/** The songs left behind, for Previous, and the songs heard, for the listener. */
+/** The songs that the listener has heard. */
 
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
@@ -8,12 +8,6 @@ import { state } from '../../shell/state';
 import { saveList } from '../../shell/storage/stored-lists';
 
 const MAX_HISTORY = 100;
-
-export function pushPlayHistory(track: Track): void {
-  if (isSameId(state.playHistory.at(-1), track)) return;
-  state.playHistory.push(track);
-  if (state.playHistory.length > MAX_HISTORY) state.playHistory.shift();
-}
 
 export function rememberPlayed(track: Track): void {
   if (isPrivateSession()) return;

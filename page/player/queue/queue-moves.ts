@@ -6,14 +6,15 @@ import { updatePlayPauseButton } from '../controls/play-button';
 import { endSleepTimer } from '../controls/sleep-timer';
 import { cancelEndFade, crossfade } from '../sound/crossfade';
 import { audioEngine } from '../sound/engine';
-import { playEntry } from '../start';
+import { playAgain, playEntry } from '../start';
 import { setTrackLoading } from '../stream/loading';
 import { currentPosition, seekTo } from '../stream/place';
 import { taste } from '../taste';
 import { markQueueEnded, playSmooth } from '../transport';
-import { followingTracks } from './queue';
+import { takeLastHeard } from './queue';
 import { saveQueueState } from './queue-store';
-import { isRoundOver, pickShuffleIndex, shuffleBag } from './shuffle';
+import { pickShuffleIndex } from './shuffle';
+import { queueFinished } from './upcoming';
 import { learnFromSkip } from './wave-skip';
 
 /** Later than this into a song, Previous goes back to its beginning. */
@@ -22,33 +23,34 @@ const RESTART_AFTER_S = 3;
 const WAVE_RESERVE = 3;
 
 export function playNext(): void {
-  if (!state.queue.length) return;
+  moveOn('next');
+}
+
+/** The queue moves on by itself: nobody skipped the song. */
+export function playNextNaturally(): void {
+  moveOn('end');
+}
+
+function moveOn(by: 'next' | 'end'): void {
+  const { queue, queueIndex } = state;
+  if (!queue.length) return;
   // Already now: what My Wave adds may depend on it.
-  learnFromSkip();
+  if (by === 'next') learnFromSkip();
   if (state.isShuffle) {
-    playIndex(pickShuffleIndex());
+    void playEntry(pickShuffleIndex(), by);
     return;
   }
-  let next = firstUnblocked(state.queueIndex + 1, state.queue.length);
-  if (next >= state.queue.length) {
+  let next = firstUnblocked(queueIndex + 1, queue.length);
+  if (next >= queue.length) {
     if (state.myWaveActive) {
-      void playNextOfWave();
+      void playNextOfWave(by);
       return;
     }
     // Where every other song is blocked, the current one plays again.
-    next = firstUnblocked(0, Math.max(0, state.queueIndex));
+    next = firstUnblocked(0, Math.max(0, queueIndex));
   }
-  const entry = state.queue[next];
-  shuffleBag.next = shuffleBag.next.filter((wanted) => wanted !== entry);
-  playIndex(next);
-  if (state.myWaveActive && next >= state.queue.length - WAVE_RESERVE) void taste.extendMyWaveQueue();
-}
-
-function playIndex(index: number): void {
-  const entry = state.queue[index];
-  if (!entry) return;
-  state.queueIndex = index;
-  void playEntry(entry, 'next');
+  void playEntry(next, by);
+  if (state.myWaveActive && next >= queue.length - WAVE_RESERVE) void taste.extendMyWaveQueue();
 }
 
 function firstUnblocked(from: number, limit: number): number {
@@ -62,7 +64,7 @@ function firstUnblocked(from: number, limit: number): number {
 }
 
 /** My Wave has played out: it is asked for more, and Next waits for the answer. */
-async function playNextOfWave(): Promise<void> {
+async function playNextOfWave(by: 'next' | 'end'): Promise<void> {
   const token = state.loadToken;
   setTrackLoading(true);
   updatePlayPauseButton(state.isPlaying, true);
@@ -70,7 +72,7 @@ async function playNextOfWave(): Promise<void> {
   // The loading also ends when the last song begins to sound; only a pause takes Next back.
   if (token !== state.loadToken || (!state.trackLoading && state.pausedByUser)) return;
   if (hasMore && state.queueIndex + 1 < state.queue.length) {
-    playNext();
+    moveOn(by);
     return;
   }
   setTrackLoading(false);
@@ -82,35 +84,10 @@ export function playPrev(): void {
     seekTo(0);
     return;
   }
-  const heard = state.playHistory.pop();
-  if (heard) {
-    // A song can stand in the queue twice: back to the very entry that was heard.
-    const place = state.queue.indexOf(heard);
-    if (place >= 0) state.queueIndex = place;
-    void playEntry(heard, 'previous');
-    return;
-  }
-  const index = state.queueIndex > 0 ? state.queueIndex - 1 : state.queue.length - 1;
-  const entry = state.queue[index];
-  if (!entry) return;
-  state.queueIndex = index;
-  void playEntry(entry, 'previous');
-}
-
-/** The queue plays once, and nothing that may be played follows the current song. */
-export function queueFinished(): boolean {
-  if (state.repeatMode !== 'off' || state.myWaveActive || !state.queue.length) return false;
-  return state.isShuffle ? isRoundOver() : followingTracks(1).length === 0;
-}
-
-/** The queue moves on by itself: nobody skipped the song. */
-export function playNextNaturally(): void {
-  state._isNaturalEnding = true;
-  try {
-    playNext();
-  } finally {
-    state._isNaturalEnding = false;
-  }
+  const heard = takeLastHeard();
+  const { queue, queueIndex } = state;
+  if (heard) void playAgain(heard);
+  else void playEntry(queueIndex > 0 ? queueIndex - 1 : queue.length - 1, 'previous');
 }
 
 /** For the element's "ended". */

@@ -2,20 +2,14 @@
 
 import { isSameTrack } from '../../../shared/songs/track-id';
 import { isRecord, safeJson } from '../../shell/base';
-import { el } from '../../shell/elements';
 import { isPrivateSession } from '../../shell/private-session';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { cleanSong, cleanSongs, storeSongs } from '../../shell/storage/stored-songs';
-import { formatDuration } from '../../shell/widgets/duration';
-import { updateNowPlayingUI } from '../now-playing/now-playing';
-import { onTrackAudioTrackChange } from '../sound/settings/track-audio';
 import { currentPosition } from '../stream/place';
-import { markQueueRestored } from '../transport';
-import { updateQueueBadge } from './queue-badge';
 
 interface QueueState {
-  queue: QueuedTrack[];
+  queue: readonly QueuedTrack[];
   queueIndex: number;
   currentTrack: QueuedTrack | null;
   /** Seconds into the current song. */
@@ -29,6 +23,12 @@ const MOST_SAVED = 2000;
 const SAVED_BEFORE = 100;
 
 let timer = 0;
+/** Before the saved queue was restored there is nothing worth keeping. */
+let isSaving = false;
+
+export function allowQueueSaves(isAllowed: boolean): void {
+  isSaving = isAllowed;
+}
 
 /** Further changes don't put the save off: a crash may come at any time. */
 export function scheduleQueueSave(): void {
@@ -38,8 +38,8 @@ export function scheduleQueueSave(): void {
 export function saveQueueState(): void {
   clearTimeout(timer);
   timer = 0;
-  // Before the restore there is nothing worth keeping; a private session leaves the queue from before it.
-  if (!state._queueRestored || isPrivateSession()) return;
+  // A private session leaves the queue from before it.
+  if (!isSaving || isPrivateSession()) return;
   const { currentTrack } = state;
   const last = state.queue.length - MOST_SAVED;
   const first = Math.max(0, Math.min(state.queueIndex - SAVED_BEFORE, last));
@@ -49,26 +49,7 @@ export function saveQueueState(): void {
   storeSongs(KEY, saved);
 }
 
-/** Shows the saved song, paused. Nothing is loaded until Play. */
-export function restoreQueueState(): void {
-  state._queueRestored = true;
-  const saved = readQueueState();
-  if (!saved || state.currentTrack) return;
-  state.queue = saved.queue;
-  state.queueIndex = saved.queueIndex;
-  state.queueHistory = [saved.queueIndex];
-  state.queueRestorePosition = saved.position;
-  state.currentTrack = saved.currentTrack;
-  markQueueRestored();
-  if (saved.currentTrack) updateNowPlayingUI(saved.currentTrack);
-  if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(saved.position);
-  onTrackAudioTrackChange();
-  updateQueueBadge();
-  // Draws the eye to the queue that came back.
-  el.queueCount?.classList.add('restored');
-}
-
-function readQueueState(): QueueState | null {
+export function readQueueState(): QueueState | null {
   const saved = safeJson(KEY, null);
   if (!isRecord(saved) || !Array.isArray(saved.queue)) return null;
   const queue = cleanSongs(saved.queue);

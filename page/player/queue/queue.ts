@@ -1,64 +1,157 @@
-/** Where a started song stands in the play queue, and which ones follow it. */
+/**
+ * The play queue, and its one door. Whatever changes the list is a function of this file, which also announces the
+ * change, shows the count and saves. Everybody else reads `state.queue`, and never keeps it: a change makes a new one.
+ */
 
 import { isSameTrack } from '../../../shared/songs/track-id';
+import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import type { QueuedTrack } from '../../shell/records';
-import { state } from '../../shell/state';
-import { taste } from '../taste';
-import { planShuffleNext, shuffleBag } from './shuffle';
+import { type State, state } from '../../shell/state';
+import { saveQueueState, scheduleQueueSave } from './queue-store';
+import { beginRound, hadItsTurn, wantNext } from './shuffle';
 
-/** A list becomes the queue; without one the song is found in the queue, or added to it. */
-export function placeInQueue(
-  track: QueuedTrack,
-  list: readonly QueuedTrack[] | null,
-  startIndex: number,
-): void {
-  if (list) {
-    state.queue = [...list];
-    shuffleBag.next = [];
-  }
-  // The same song can stand in a queue twice: the copy that was asked for keeps its place.
-  const asked = list ? startIndex : state.queueIndex;
-  let index = isSameTrack(state.queue[asked], track)
-    ? asked
-    : state.queue.findIndex((entry) => isSameTrack(entry, track));
-  if (index < 0) {
-    index = list ? 0 : state.queue.length;
-    state.queue.splice(index, 0, track);
-  }
-  state.queueIndex = index;
-  state.queueHistory = [index];
+/** What was started: a list by its name, My Wave, or a single song that joined the queue. */
+export type RunKind =
+  'list' | 'search' | 'favorites' | 'playlist' | 'album' | 'artist' | 'local' | 'history' | 'wave' | 'song';
+
+/** From the start of a list until something else is started, or the queue is emptied. */
+export interface Run {
+  readonly kind: RunKind;
+  /** Whoever still looks for songs of this run gives up with it. */
+  readonly signal: AbortSignal;
+}
+
+const MOST_HEARD = 100;
+
+type Own = { -readonly [Field in 'queue' | 'queueIndex' | 'myWaveActive']: State[Field] };
+const own: Own = state;
+
+let ending = new AbortController();
+let run: Run = { kind: 'list', signal: ending.signal };
+let wish = new AbortController();
+/** Songs left behind, for Previous; the last one was left last. */
+let heard: QueuedTrack[] = [];
+let isToBeAnnounced = false;
+
+export function queueRun(): Run {
+  return run;
+}
+
+/**
+ * The listener asks for something to play. Whoever has to look for its first song goes on only as long as the
+ * signal holds: it ends with the next wish.
+ */
+export function newWish(): AbortSignal {
+  wish.abort();
+  wish = new AbortController();
+  return wish.signal;
+}
+
+/** A list takes the queue's place. What was running ends: My Wave, an album that still grows, a radio. */
+export function beginList(songs: readonly QueuedTrack[], index: number, kind: RunKind): void {
+  beginRun(kind);
+  beginRound();
+  put([...songs], index);
+}
+
+/** Something else was started, and the songs of the queue stay. */
+export function beginRun(kind: RunKind): void {
+  ending.abort();
+  ending = new AbortController();
+  run = { kind, signal: ending.signal };
+  own.myWaveActive = kind === 'wave';
+}
+
+export function goTo(index: number): void {
+  const entry = state.queue[index];
+  if (entry) hadItsTurn(entry);
+  put(state.queue, index);
+}
+
+/** Where the song stands, or -1. It can stand there twice: of two copies, the one that plays. */
+export function placeOf(track: QueuedTrack): number {
+  const { queue, queueIndex } = state;
+  if (isSameTrack(queue[queueIndex], track)) return queueIndex;
+  return queue.findIndex((entry) => isSameTrack(entry, track));
+}
+
+/** Right after the current song, also in shuffle. */
+export function queueNext(song: QueuedTrack): void {
+  const { queue, queueIndex } = state;
+  wantNext(song);
+  put(queue.toSpliced(queueIndex + 1, 0, song), queueIndex);
+}
+
+/** After what the listener has queued, and before what the player added by itself. */
+export function queueLater(songs: readonly QueuedTrack[]): void {
+  const { queue, queueIndex } = state;
+  const firstAuto = queue[queueIndex]?._auto
+    ? -1
+    : queue.findIndex((entry, index) => index > queueIndex && entry._auto);
+  put(queue.toSpliced(firstAuto < 0 ? queue.length : firstAuto, 0, ...songs), queueIndex);
+}
+
+/** For My Wave and the radio, whose songs come last. */
+export function appendSongs(songs: readonly QueuedTrack[]): void {
+  put([...state.queue, ...songs], state.queueIndex);
+}
+
+/** Of the songs that are still to come. */
+export function dropWaiting(isGone: (entry: QueuedTrack) => boolean): void {
+  const { queue, queueIndex } = state;
+  put(
+    queue.filter((entry, index) => index <= queueIndex || !isGone(entry)),
+    queueIndex,
+  );
 }
 
 /** Neither Next nor Previous will come to these again. One that plays goes on, and its successor follows it. */
 export function dropFromQueue(isGone: (entry: QueuedTrack) => boolean): void {
   const { queue, queueIndex } = state;
   const stays = (entry: QueuedTrack) => !isGone(entry);
-  state.queue = queue.filter(stays);
-  state.queueIndex = queue.slice(0, queueIndex + 1).filter(stays).length - 1;
-  state.playHistory = state.playHistory.filter(stays);
-  if (shuffleBag.queue === queue) shuffleBag.queue = state.queue;
+  heard = heard.filter(stays);
+  put(queue.filter(stays), queue.slice(0, queueIndex + 1).filter(stays).length - 1);
 }
 
-/** The next songs in queue order, blocked ones left out. */
-export function followingTracks(count: number): QueuedTrack[] {
-  const following: QueuedTrack[] = [];
-  for (let i = state.queueIndex + 1; i < state.queue.length && following.length < count; i++) {
-    const entry = state.queue[i];
-    if (entry && !taste.isBlocked(entry)) following.push(entry);
-  }
-  return following;
+/** The playing song stays, and plays on. */
+export function emptyQueue(): void {
+  const track = state.currentTrack;
+  newWish();
+  beginList(track ? [track] : [], track ? 0 : -1, 'list');
+  saveQueueState();
 }
 
-/** What will play next, `count` songs ahead; shuffle plans only one. */
-export function upcomingTracks(count: number): QueuedTrack[] {
-  if (!state.isShuffle) return followingTracks(count);
-  const planned = planShuffleNext();
-  return planned ? [planned] : [];
+export function leaveBehind(track: QueuedTrack): void {
+  const last = heard.at(-1);
+  if (last?.id && last.id === track.id) return;
+  heard.push(track);
+  if (heard.length > MOST_HEARD) heard.shift();
 }
 
-/** Where "Add to queue" puts a song: before the first one that the player added by itself. */
-export function ownQueueEnd(queue: readonly QueuedTrack[], index: number): number {
-  if (queue[index]?._auto) return queue.length;
-  const firstAuto = queue.findIndex((track, at) => at > index && track._auto);
-  return firstAuto === -1 ? queue.length : firstAuto;
+export function takeLastHeard(): QueuedTrack | undefined {
+  return heard.pop();
+}
+
+function put(songs: readonly QueuedTrack[], index: number): void {
+  own.queue = songs;
+  own.queueIndex = index;
+  announceSoon();
+}
+
+/**
+ * Once for all that one step changes, and after it: a song that starts asks for its sound before the page is drawn
+ * anew, which takes longer than the answer.
+ */
+function announceSoon(): void {
+  if (isToBeAnnounced) return;
+  isToBeAnnounced = true;
+  queueMicrotask(() => {
+    isToBeAnnounced = false;
+    emit('plovik:queue');
+    const count = state.queue.length;
+    if (el.queueCount) el.queueCount.textContent = String(count);
+    el.queueCount?.classList.toggle('hidden', count === 0);
+    scheduleQueueSave();
+  });
 }

@@ -1,27 +1,32 @@
+// @vitest-environment happy-dom
+
 import { beforeEach, expect, test } from 'vitest';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { taste } from '../taste';
-import { isRoundOver, pickShuffleIndex, planShuffleNext, resetShuffle, shuffleBag } from './shuffle';
+import { beginList, goTo } from './queue';
+import { beginRound, isRoundOver, pickShuffleIndex, planShuffleNext, wantNext } from './shuffle';
 
 const blocked = new Set<unknown>();
 taste.isBlocked = (track) => blocked.has(track);
 
-function queueOf(...ids: string[]): QueuedTrack[] {
-  state.queue = ids.map((id) => ({ id, title: id }) as QueuedTrack);
-  state.queueIndex = 0;
+function queueOf(...ids: string[]): readonly QueuedTrack[] {
+  beginList(
+    ids.map((id) => ({ id, title: id }) as QueuedTrack),
+    0,
+    'list',
+  );
   return state.queue;
 }
 
 /** Presses Next and tells what plays. */
 function next(): string | undefined {
-  state.queueIndex = pickShuffleIndex();
+  goTo(pickShuffleIndex());
   return state.queue[state.queueIndex]?.id;
 }
 
 beforeEach(() => {
   blocked.clear();
-  resetShuffle();
 });
 
 test('plays every song once before any a second time, and none twice in a row', () => {
@@ -33,7 +38,7 @@ test('plays every song once before any a second time, and none twice in a row', 
     expect(isRoundOver()).toBe(true);
     const last = heard.at(-1);
     expect(next()).not.toBe(last);
-    resetShuffle();
+    beginRound();
   }
 });
 
@@ -49,11 +54,11 @@ test('what was made ready is what plays, unless something was asked for', () => 
   expect(next()).toBe(planned?.id);
 
   const wanted = queue.find((entry) => entry !== planned && entry.id !== 'a');
-  if (wanted) shuffleBag.next.push(wanted);
+  if (wanted) wantNext(wanted);
   expect(planShuffleNext()).toBe(wanted);
   expect(isRoundOver()).toBe(false);
   expect(next()).toBe(wanted?.id);
-  expect(shuffleBag.next).toEqual([]);
+  expect(planShuffleNext()).not.toBe(wanted);
 });
 
 test('leaves blocked songs out while there are others', () => {
@@ -61,7 +66,7 @@ test('leaves blocked songs out while there are others', () => {
   blocked.add(b);
   expect([next(), next(), next()]).toEqual(['c', 'a', 'c']);
   blocked.add(c);
-  state.queueIndex = 0;
+  goTo(0);
   expect(next()).not.toBe('a');
 });
 

@@ -7,50 +7,52 @@ import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { taste } from '../taste';
 
-interface ShuffleBag {
-  /** The very list that this memory belongs to. */
-  queue: QueuedTrack[] | null;
-  /** Heard in the current round. */
-  played: Set<QueuedTrack>;
-  /** Asked for with "Play next", oldest first. */
-  next: QueuedTrack[];
-  /** Chosen ahead, so that it can be made ready. */
-  planned: QueuedTrack | null;
+/** Heard in the current round. */
+let played = new Set<QueuedTrack>();
+/** Asked for with "Play next", oldest first. */
+let wanted: QueuedTrack[] = [];
+/** Chosen ahead, so that it can be made ready. */
+let planned: QueuedTrack | null = null;
+
+/** For a new list. */
+export function beginRound(): void {
+  played = new Set();
+  wanted = [];
+  planned = null;
 }
 
-export const shuffleBag: ShuffleBag = { queue: null, played: new Set(), next: [], planned: null };
+export function wantNext(entry: QueuedTrack): void {
+  wanted.push(entry);
+}
 
-export function resetShuffle(): void {
-  Object.assign(shuffleBag, { queue: null, played: new Set(), next: [], planned: null });
+/** However it came to play: shuffle needn't bring it on any more. */
+export function hadItsTurn(entry: QueuedTrack): void {
+  wanted = wanted.filter((other) => other !== entry);
 }
 
 /** The index that Next plays. */
 export function pickShuffleIndex(): number {
   const { queue, queueIndex } = state;
   const current = queue[queueIndex];
-  if (shuffleBag.queue !== queue) {
-    shuffleBag.queue = queue;
-    shuffleBag.played = new Set();
-  }
-  if (current) shuffleBag.played.add(current);
+  if (current) played.add(current);
 
-  while (shuffleBag.next.length) {
-    const wanted = shuffleBag.next.shift();
-    const index = wanted ? queue.indexOf(wanted) : -1;
+  while (wanted.length) {
+    const entry = wanted.shift();
+    const index = entry ? queue.indexOf(entry) : -1;
     if (index >= 0 && index !== queueIndex) return index;
   }
 
-  const planned = shuffleBag.planned;
-  shuffleBag.planned = null;
-  if (planned && !shuffleBag.played.has(planned)) {
-    const index = queue.indexOf(planned);
+  const plan = planned;
+  planned = null;
+  if (plan && !played.has(plan)) {
+    const index = queue.indexOf(plan);
     if (index >= 0 && index !== queueIndex) return index;
   }
 
   if (queue.length < 2) return 0;
-  const unheard = otherIndexes((entry) => !taste.isBlocked(entry) && !shuffleBag.played.has(entry));
+  const unheard = otherIndexes((entry) => !taste.isBlocked(entry) && !played.has(entry));
   if (unheard.length) return pickOne(unheard) ?? 0;
-  shuffleBag.played = new Set(current ? [current] : []);
+  played = new Set(current ? [current] : []);
   return pickOne(otherIndexes((entry) => !taste.isBlocked(entry))) ?? pickOne(otherIndexes(() => true)) ?? 0;
 }
 
@@ -60,29 +62,23 @@ export function planShuffleNext(): QueuedTrack | null {
   if (queue.length < 2) return null;
   const isAhead = (entry: QueuedTrack | null) =>
     entry !== null && entry !== queue[queueIndex] && queue.includes(entry);
-  const wanted = shuffleBag.next.find(isAhead);
-  if (wanted) return wanted;
-  if (isAhead(shuffleBag.planned)) return shuffleBag.planned;
+  const asked = wanted.find(isAhead);
+  if (asked) return asked;
+  if (isAhead(planned)) return planned;
 
-  const played = heard();
   const index =
     pickOne(otherIndexes((entry) => !taste.isBlocked(entry) && !played.has(entry))) ??
     pickOne(otherIndexes((entry) => !taste.isBlocked(entry))) ??
     pickOne(otherIndexes(() => true));
-  shuffleBag.planned = (index !== undefined && queue[index]) || null;
-  return shuffleBag.planned;
+  planned = (index !== undefined && queue[index]) || null;
+  return planned;
 }
 
 /** Whether every other entry was heard and nothing was asked for. */
 export function isRoundOver(): boolean {
   const { queue, queueIndex } = state;
-  const played = heard();
-  if (shuffleBag.next.some((entry) => entry !== queue[queueIndex] && queue.includes(entry))) return false;
+  if (wanted.some((entry) => entry !== queue[queueIndex] && queue.includes(entry))) return false;
   return otherIndexes((entry) => !played.has(entry)).length === 0;
-}
-
-function heard(): ReadonlySet<QueuedTrack> {
-  return shuffleBag.queue === state.queue ? shuffleBag.played : new Set();
 }
 
 function otherIndexes(wanted: (entry: QueuedTrack) => boolean): number[] {

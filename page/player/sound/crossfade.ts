@@ -7,8 +7,8 @@ import { crossfadePoint, crossfadeStep, endFadeSeconds, isActive } from '../../.
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { get } from '../../shell/storage/settings';
-import { followingTracks } from '../queue/queue';
-import { playNextNaturally, queueFinished } from '../queue/queue-moves';
+import { playNextNaturally } from '../queue/queue-moves';
+import { followingTracks, queueFinished } from '../queue/upcoming';
 import { hasHls } from '../stream/stream';
 import { getTrackTrim } from '../trims';
 import { audioEngine } from './engine';
@@ -143,10 +143,10 @@ export function dropCrossfadePrep(): void {
 }
 
 /** Every song start, before the element lets go of the old song. */
-export function crossfadeOnTrackChange(): void {
+export function crossfadeOnTrackChange(hasEnded: boolean): void {
   dropCrossfadePrep();
   if (!handingOver) leaveTail();
-  if (!state._isNaturalEnding) crossfade.fadeInPending = false;
+  if (!hasEnded) crossfade.fadeInPending = false;
   audioEngine.song?.setLevel(crossfade.fadeInPending ? 0 : 1);
 }
 

@@ -4,7 +4,7 @@ import { api } from '../../shell/api';
 import { on } from '../../shell/events';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { upcomingTracks } from '../queue/queue';
+import { upcomingTracks } from '../queue/upcoming';
 import { lookupByQuery, needsLookup, nextPrefetchDue } from './lookup';
 import { adopt } from './stream';
 

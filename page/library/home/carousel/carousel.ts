@@ -2,6 +2,7 @@
 
 import { getTrackCanonicalId } from '../../../../shared/songs/track-id';
 import type { Track } from '../../../../shared/track';
+import { playList } from '../../../player/start';
 import { getTrackThumbUrl } from '../../../shell/covers/covers';
 import { byId } from '../../../shell/elements';
 import { state } from '../../../shell/state';
@@ -10,9 +11,7 @@ import { make } from '../../../shell/widgets/make';
 import { showName } from '../../../shell/widgets/show-name';
 import { translateIfKnown } from '../../../shell/words';
 import { wave } from '../../wave/wave-list';
-import { playAsWave } from '../../wave/wave-queue';
 import { largeCover, playBadge } from '../home-card';
-import { playList } from '../places';
 import { recentSongs } from '../quick-access';
 import { Coverflow } from './coverflow';
 import { setUpGestures } from './gestures';
@@ -103,7 +102,7 @@ export function setUpCarousel(): void {
   if (!row) return;
   const covers = new Coverflow(row, {
     focus: showFocused,
-    press: (index) => (shown.mode === 'wave' ? playAsWave : playList)(shown.songs, index),
+    press: (from) => void playList({ songs: shown.songs, from, as: shown.mode === 'wave' ? 'wave' : 'list' }),
   });
   flow = covers;
   setUpGestures((by) => covers.step(by));

@@ -1,0 +1,26 @@
+/** At the start of the application: the queue, the song and the position that the last run ended with. */
+
+import { el } from '../../shell/elements';
+import { state } from '../../shell/state';
+import { formatDuration } from '../../shell/widgets/duration';
+import { updateNowPlayingUI } from '../now-playing/now-playing';
+import { onTrackAudioTrackChange } from '../sound/settings/track-audio';
+import { markQueueRestored } from '../transport';
+import { beginList } from './queue';
+import { allowQueueSaves, readQueueState } from './queue-store';
+
+/** Shows the saved song, paused. Nothing is loaded until Play. */
+export function restoreQueueState(): void {
+  allowQueueSaves(true);
+  const saved = readQueueState();
+  if (!saved || state.currentTrack) return;
+  beginList(saved.queue, saved.queueIndex, 'list');
+  state.queueRestorePosition = saved.position;
+  state.currentTrack = saved.currentTrack;
+  markQueueRestored();
+  if (saved.currentTrack) updateNowPlayingUI(saved.currentTrack);
+  if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(saved.position);
+  onTrackAudioTrackChange();
+  // Draws the eye to the queue that came back.
+  el.queueCount?.classList.add('restored');
+}
