@@ -7,22 +7,21 @@ import { formatDuration } from '../shell/widgets/duration';
 import { updatePlayPauseButton } from './controls/play-button';
 import { markPaused, markPlaying } from './controls/play-state';
 import { isDraggingScrubber, trackDuration } from './controls/scrubber';
+import { currentLoad } from './load';
 import { updateDiscordPresence } from './now-playing/discord-presence';
 import { registerMediaActions } from './now-playing/media-commands';
 import { updateMediaPositionState } from './now-playing/outward';
+import { isPausing } from './playback';
 import { isSameId } from './queue/histories';
-import { trackEnded } from './queue/queue-moves';
+import { prefetchWhenDue, warmUpcoming } from './queue/warm-up';
+import { enforceTrackTrim, trackEnded } from './song-end';
 import { cancelEndFade, crossfadeFadeIn, stepCrossfade } from './sound/crossfade';
 import { audioEngine } from './sound/engine';
 import { wakeRenderLoop } from './sound/render-loop';
+import { hasHls } from './stream/hls';
 import { markLoadHeard, setTrackLoading } from './stream/loading';
 import { currentPosition, goToPlace, hasSource } from './stream/place';
-import { endFailStreak, soundFailed } from './stream/recovery';
 import { cancelStallWatch, endStall, watchStall } from './stream/stall-watch';
-import { hasHls } from './stream/stream';
-import { prefetchWhenDue, warmUpcoming } from './stream/warm-up';
-import { isPausing } from './transport';
-import { enforceTrackTrim } from './trims';
 
 /** The system's own progress bar drifts unless it is told the position now and then. */
 const POSITION_RESEND_MS = 10_000;
@@ -35,7 +34,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
   error() {
     // Emptying the element between two songs can raise one as well.
     if (!hasSource() && !hasHls()) return;
-    soundFailed('Audio element error');
+    currentLoad().report({ kind: 'lost', what: 'Audio element error' });
   },
 
   waiting() {
@@ -70,7 +69,6 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
 
   playing() {
     endStall();
-    endFailStreak();
     markLoadHeard();
     setTrackLoading(false);
     crossfadeFadeIn();

@@ -13,16 +13,20 @@ import {
   song,
   streamOf,
 } from './for-tests/fake-player';
+import { currentLoad } from './load';
+import { pauseSmooth } from './playback';
 import { appendSongs, beginList, beginRun, emptyQueue, queueRun } from './queue/queue';
 import { playNext, playPrev } from './queue/queue-moves';
 import { saveQueueState } from './queue/queue-store';
 import { restoreQueueState } from './queue/restore';
+import { setUpRecovery } from './recovery';
 import { audioEngine } from './sound/engine';
 import { setUpNormalizer } from './sound/normalizer';
 import { playFound, playList, playTrack } from './start';
 import { setTrackLoading } from './stream/loading';
+import { currentPosition } from './stream/place';
 import { taste } from './taste';
-import { pauseSmooth, togglePlayPause } from './transport';
+import { togglePlayPause } from './transport';
 import { saveTrackTrim } from './trims';
 
 let audio: FakeAudio;
@@ -33,6 +37,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   ({ audio, server } = fakePlayer());
   setUpElementEvents();
+  setUpRecovery();
   said = [];
   vi.spyOn(toasts, 'showToast').mockImplementation((message) => void (message && said.push(String(message))));
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -73,6 +78,32 @@ test('of two songs clicked quickly only the second is ever heard', async () => {
   await settle(20_000);
   expect(audio.heard).toEqual(['https://media.example/b']);
   expect(playing()).toBe('b');
+  expect(said).toEqual([]);
+});
+
+test('a new song ends all that was begun for the one before', async () => {
+  void playTrack(song('a'));
+  await hear();
+  server.answers['/api/stream-info'] = (query) =>
+    query.get('id') === 'a' ? { success: false, error: 'Gone' } : streamOf('b');
+  audio.currentTime = 90;
+  audio.fail(2);
+  await settle(3000);
+  const load = currentLoad();
+  const search = load.newRequest();
+  const late = vi.fn();
+  load.later(1000, late);
+
+  void playTrack(song('b'));
+  expect([load.signal.aborted, search.aborted]).toEqual([true, true]);
+  server.asked = [];
+  load.report({ kind: 'lost', what: 'A late report' });
+  await hear();
+  await settle(60_000);
+  expect(playing()).toBe('b');
+  expect(currentPosition()).toBe(0);
+  expect(late).not.toHaveBeenCalled();
+  expect(server.asked.filter((path) => path.endsWith(' a'))).toEqual([]);
   expect(said).toEqual([]);
 });
 
@@ -538,7 +569,7 @@ test.each([
   localStorage.setItem('plovik_queue_state', JSON.stringify(stored));
   restoreQueueState();
   expect(queueIds()).toBe(queue);
-  expect(state.queueRestorePosition ?? 0).toBe(0);
+  expect(currentPosition()).toBe(0);
 });
 
 test('of a very long queue, the songs around the current one are kept', () => {

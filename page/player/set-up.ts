@@ -1,6 +1,7 @@
 /** Wires the player, once the page's elements are known. */
 
 import { runSteps } from '../shell/start/steps';
+import { state } from '../shell/state';
 import { controls } from './controls/controls';
 import { setPlayPauseState } from './controls/play-button';
 import { setUpScrubber } from './controls/scrubber';
@@ -12,25 +13,31 @@ import { setUpPresence } from './now-playing/discord-presence';
 import { setUpMediaCommands } from './now-playing/media-commands';
 import { setUpOldCovers } from './now-playing/old-covers';
 import { setUpRename } from './now-playing/rename';
+import { setUpPlayback } from './playback';
 import { setUpClearing } from './queue/clearing';
 import { setUpContinuation } from './queue/continuation';
 import { setUpModes } from './queue/modes';
-import { playNext, playPrev } from './queue/queue-moves';
+import { playNext, playNextNaturally, playPrev } from './queue/queue-moves';
 import { setUpQueueSaves } from './queue/queue-store';
+import { followingTracks, queueFinished } from './queue/upcoming';
+import { setUpWarmUp } from './queue/warm-up';
+import { setUpRecovery } from './recovery';
+import { setUpCrossfade } from './sound/crossfade';
 import { setUpSoundRoom } from './sound/set-up';
 import { setUpRetries } from './stream/retries';
 import { setupStreamTimeout } from './stream/stream-timeout';
-import { setUpWarmUp } from './stream/warm-up';
 import { type Taste, taste } from './taste';
-import { setUpTransport, togglePlayPause } from './transport';
+import { togglePlayPause } from './transport';
 import { setUpTrims } from './trims';
 
 export function setUpPlayer(answers: Partial<Taste> = {}): void {
   Object.assign(taste, answers);
   runSteps([
     setUpSoundRoom,
+    () => setUpCrossfade({ goesOn, playNext: playNextNaturally }),
 
-    setUpTransport,
+    setUpPlayback,
+    setUpRecovery,
     setUpElementEvents,
     setUpTrims,
     setupStreamTimeout,
@@ -51,6 +58,11 @@ export function setUpPlayer(answers: Partial<Taste> = {}): void {
     setUpOldCovers,
     setUpQueueSaves,
   ]);
+}
+
+/** My Wave's next songs may still have to be chosen. */
+function goesOn(): boolean {
+  return !queueFinished() && (!state.myWaveActive || state.isShuffle || followingTracks(1).length > 0);
 }
 
 function setUpButtons(): void {

@@ -1,4 +1,4 @@
-/** The part of a song that the listener keeps: stored per song, and held to while it plays. */
+/** The part of a song that the listener keeps: stored per song. */
 
 import { getTrackCanonicalId } from '../../shared/songs/track-id';
 import { type TrackTrim, trimAction } from '../../shared/songs/trim';
@@ -7,10 +7,6 @@ import { isRecord, safeJson } from '../shell/base';
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
-import { isDraggingScrubber } from './controls/scrubber';
-import { playNextNaturally } from './queue/queue-moves';
-import { queueFinished } from './queue/upcoming';
-import { crossfade } from './sound/crossfade';
 
 const KEY = 'plovik_track_trims';
 
@@ -36,28 +32,6 @@ function readTrims(): Record<string, TrackTrim> {
     trims = isRecord(stored) ? (stored as Record<string, TrackTrim>) : {};
   }
   return trims;
-}
-
-/** The first step of every tick; true when it moved the song, so that the tick's other work is void. */
-export function enforceTrackTrim(): boolean {
-  const audio = el.nativeAudio;
-  if (isDraggingScrubber()) return false;
-  const trim = getTrackTrim(state.currentTrack);
-  const action = trimAction(trim, audio.currentTime);
-  if (!trim || !action || (action === 'end' && audio.paused)) return false;
-  if (action === 'start') {
-    audio.currentTime = trim.start;
-  } else if (state.sleepTimer?.mode === 'end' || (!state.isRepeat && queueFinished())) {
-    // What stops at a song's real end stops here too.
-    audio.pause();
-    audio.dispatchEvent(new Event('ended'));
-  } else if (state.isRepeat) {
-    audio.currentTime = trim.start;
-  } else {
-    if (crossfade.triggered) crossfade.fadeInPending = true;
-    playNextNaturally();
-  }
-  return true;
 }
 
 /** A trimmed song starts at its kept part without waiting for a tick. */

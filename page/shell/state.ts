@@ -70,14 +70,8 @@ export interface State extends SoundState, Repeated {
   pausedByUser: boolean;
   /** Always `repeatMode === 'one'`. */
   isRepeat: boolean;
-  /** Raised by every song start; whatever was begun for an older value gives up. */
-  loadToken: number;
-  currentAbortController: AbortController | null;
   /** Written by `setTrackLoading` alone. */
   trackLoading: boolean;
-  nextTrackPrefetched: boolean;
-  /** Seconds into the restored song, used once by the first Play. */
-  queueRestorePosition: number | null;
   sleepTimer: SleepTimer | null;
   /** Seconds, while the progress bar is dragged. */
   scrubberDragTargetTime: number | null;
@@ -186,11 +180,7 @@ function blankState(): OwnState {
     isPlaying: false,
     pausedByUser: false,
     isRepeat: false,
-    loadToken: 0,
-    currentAbortController: null,
     trackLoading: false,
-    nextTrackPrefetched: false,
-    queueRestorePosition: null,
     sleepTimer: null,
     scrubberDragTargetTime: null,
     serverPort: DEFAULT_PORT,

@@ -54,7 +54,7 @@ describe.skipIf(!inWorld)('dragging', () => {
     await page.locator('#btn-play-playlist').click();
     await page.waitForFunction(() => window.PlovikCore?.audio.currentTime);
     const playing = () =>
-      page.evaluate(() => [window.PlovikCore?.state.loadToken, window.PlovikCore?.audio.paused]);
+      page.evaluate(() => [window.PlovikCore?.audio.src, window.PlovikCore?.audio.paused]);
     const before = await playing();
 
     const row = (title: string) =>

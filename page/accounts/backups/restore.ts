@@ -1,6 +1,6 @@
 /** A backup takes the place of the open profile's library and settings, and the page starts again. */
 
-import { pauseNow } from '../../player/transport';
+import { pauseNow } from '../../player/playback';
 import { runSteps } from '../../shell/start/steps';
 import { PlovikProfiles, takeOverStorage } from '../../shell/storage/profiles';
 import { showToast } from '../../shell/toasts';

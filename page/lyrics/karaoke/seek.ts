@@ -2,15 +2,15 @@
 
 import { clamp } from '../../look/colours/colour';
 import { seek, trackDuration } from '../../player/controls/scrubber';
+import { currentLoad, type Load } from '../../player/load';
 import { setText } from '../../player/sound/drawing/times';
 import { byId } from '../../shell/elements';
-import { state } from '../../shell/state';
 import { formatDuration } from '../../shell/widgets/duration';
 
 const STEPS = 1000;
 
 /** The load that the slider was taken on: another song must not be sought. */
-let draggedOn: number | null = null;
+let draggedOn: Load | null = null;
 
 export function syncTvkProgress(position: number, duration: number): void {
   setText(byId('tvk-time-duration'), formatDuration(duration));
@@ -26,7 +26,7 @@ export function setupTvkSeek(): void {
   if (!slider) return;
   const target = () => (slider.valueAsNumber / STEPS) * trackDuration();
   const take = () => {
-    draggedOn ??= state.loadToken;
+    draggedOn ??= currentLoad();
   };
   const letGo = () => {
     draggedOn = null;
@@ -37,7 +37,7 @@ export function setupTvkSeek(): void {
     setText(byId('tvk-time-current'), formatDuration(target()));
   });
   slider.addEventListener('change', () => {
-    if (draggedOn === state.loadToken && trackDuration() > 0) seek(target());
+    if (draggedOn === currentLoad() && trackDuration() > 0) seek(target());
     letGo();
   });
   // Later, since "change" comes after the release; a slider let go where it was taken reports none.

@@ -3,6 +3,7 @@
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { formatDuration } from '../../shell/widgets/duration';
+import { currentLoad, type Load } from '../load';
 import { updateMediaPositionState } from '../now-playing/outward';
 import { wakeRenderLoop } from '../sound/render-loop';
 import { currentPosition, seekTo } from '../stream/place';
@@ -21,7 +22,7 @@ const KEYS: Record<string, () => void> = {
 };
 
 /** The pointer that drags, and the load it began on: another song must not be sought. */
-let drag: { pointerId: number; token: number } | null = null;
+let drag: { pointerId: number; load: Load } | null = null;
 
 export function isDraggingScrubber(): boolean {
   return drag !== null;
@@ -50,7 +51,7 @@ function updateScrubberPositionFromEvent(event: PointerEvent): number | null {
 
 function beginScrub(event: PointerEvent): void {
   if (drag || (event.pointerType === 'mouse' && event.button !== 0)) return;
-  drag = { pointerId: event.pointerId, token: state.loadToken };
+  drag = { pointerId: event.pointerId, load: currentLoad() };
   el.scrubberTrack?.setPointerCapture(event.pointerId);
   el.scrubberTrack?.classList.add('dragging');
   updateScrubberPositionFromEvent(event);
@@ -60,7 +61,7 @@ function beginScrub(event: PointerEvent): void {
 /** A released pointer seeks to where it is, one that was taken away to where it was last. */
 function endScrub(event: PointerEvent | null, commit: boolean): void {
   if (!drag || (event && event.pointerId !== drag.pointerId)) return;
-  const isSameSong = drag.token === state.loadToken;
+  const isSameSong = drag.load === currentLoad();
   const target = commit && event ? updateScrubberPositionFromEvent(event) : state.scrubberDragTargetTime;
   drag = null;
   state.scrubberDragTargetTime = null;

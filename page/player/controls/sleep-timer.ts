@@ -4,8 +4,8 @@ import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { I18N, Tm } from '../../shell/words';
+import { pauseNow, pauseSmooth } from '../playback';
 import { audioEngine } from '../sound/engine';
-import { pauseNow, pauseSmooth } from '../transport';
 
 const FADE_MS = 4000;
 const FADE_STEP_MS = 50;

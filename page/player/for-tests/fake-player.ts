@@ -4,6 +4,7 @@ import type { StreamInfo } from '../../../shared/api';
 import type { Track } from '../../../shared/track';
 import { el, findElements } from '../../shell/elements';
 import { createState, state } from '../../shell/state';
+import { beginLoad } from '../load';
 import { dropFromQueue, emptyQueue } from '../queue/queue';
 
 /** Like the real one, it reports later what it was told to do, and emptying it swallows a pending "pause". */
@@ -111,9 +112,9 @@ export function streamOf(id: string, more: Partial<StreamInfo> = {}): StreamInfo
 
 export function fakePlayer(): { audio: FakeAudio; server: FakeServer } {
   localStorage.clear();
-  const { loadToken } = state;
-  // It only ever grows: what a former test left behind must stay void.
-  createState().loadToken = loadToken + 1;
+  createState();
+  // What a former test left behind ends.
+  beginLoad();
   dropFromQueue(() => true);
   emptyQueue();
   const audio = new FakeAudio();

@@ -4,9 +4,10 @@ import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { follow } from '../../shell/storage/settings';
+import { pauseSmooth } from '../playback';
 import { playNext, playPrev } from '../queue/queue-moves';
 import { seekTo } from '../stream/place';
-import { pauseSmooth, togglePlayPause } from '../transport';
+import { togglePlayPause } from '../transport';
 import { updateDiscordPresence } from './discord-presence';
 import { updateMediaPositionState } from './outward';
 

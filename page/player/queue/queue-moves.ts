@@ -1,20 +1,14 @@
-/** Next, Previous, and what follows a song that ended. */
+/** Next and Previous. */
 
-import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { updatePlayPauseButton } from '../controls/play-button';
-import { endSleepTimer } from '../controls/sleep-timer';
-import { cancelEndFade, crossfade } from '../sound/crossfade';
-import { audioEngine } from '../sound/engine';
+import { currentLoad } from '../load';
 import { playAgain, playEntry } from '../start';
 import { setTrackLoading } from '../stream/loading';
 import { currentPosition, seekTo } from '../stream/place';
 import { taste } from '../taste';
-import { markQueueEnded, playSmooth } from '../transport';
 import { takeLastHeard } from './queue';
-import { saveQueueState } from './queue-store';
 import { pickShuffleIndex } from './shuffle';
-import { queueFinished } from './upcoming';
 import { learnFromSkip } from './wave-skip';
 
 /** Later than this into a song, Previous goes back to its beginning. */
@@ -65,12 +59,12 @@ function firstUnblocked(from: number, limit: number): number {
 
 /** My Wave has played out: it is asked for more, and Next waits for the answer. */
 async function playNextOfWave(by: 'next' | 'end'): Promise<void> {
-  const token = state.loadToken;
+  const load = currentLoad();
   setTrackLoading(true);
   updatePlayPauseButton(state.isPlaying, true);
   const hasMore = await taste.extendMyWaveQueue().catch(() => false);
   // The loading also ends when the last song begins to sound; only a pause takes Next back.
-  if (token !== state.loadToken || (!state.trackLoading && state.pausedByUser)) return;
+  if (load.signal.aborted || (!state.trackLoading && state.pausedByUser)) return;
   if (hasMore && state.queueIndex + 1 < state.queue.length) {
     moveOn(by);
     return;
@@ -88,28 +82,4 @@ export function playPrev(): void {
   const { queue, queueIndex } = state;
   if (heard) void playAgain(heard);
   else void playEntry(queueIndex > 0 ? queueIndex - 1 : queue.length - 1, 'previous');
-}
-
-/** For the element's "ended". */
-export function trackEnded(): void {
-  updatePlayPauseButton(false);
-  if (endSleepTimer()) {
-    cancelEndFade();
-    return;
-  }
-  audioEngine.suspendAudioContextDebounced();
-  audioEngine.setAnalyserEnabled(false);
-  const finished = queueFinished();
-  const hasFaded = crossfade.triggered && state.repeatMode !== 'one' && !finished;
-  if (!hasFaded) cancelEndFade();
-  if (state.repeatMode === 'one') {
-    el.nativeAudio.currentTime = 0;
-    void playSmooth();
-  } else if (finished) {
-    markQueueEnded();
-    saveQueueState();
-  } else {
-    if (hasFaded) crossfade.fadeInPending = true;
-    playNextNaturally();
-  }
 }

@@ -3,9 +3,10 @@
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { formatDuration } from '../../shell/widgets/duration';
+import { beginLoad } from '../load';
 import { updateNowPlayingUI } from '../now-playing/now-playing';
 import { onTrackAudioTrackChange } from '../sound/settings/track-audio';
-import { markQueueRestored } from '../transport';
+import { continueFrom } from '../stream/place';
 import { beginList } from './queue';
 import { allowQueueSaves, readQueueState } from './queue-store';
 
@@ -15,9 +16,9 @@ export function restoreQueueState(): void {
   const saved = readQueueState();
   if (!saved || state.currentTrack) return;
   beginList(saved.queue, saved.queueIndex, 'list');
-  state.queueRestorePosition = saved.position;
   state.currentTrack = saved.currentTrack;
-  markQueueRestored();
+  beginLoad().isRestored = true;
+  continueFrom(saved.position, 0);
   if (saved.currentTrack) updateNowPlayingUI(saved.currentTrack);
   if (el.timeCurrent) el.timeCurrent.textContent = formatDuration(saved.position);
   onTrackAudioTrackChange();

@@ -7,9 +7,7 @@ import { crossfadePoint, crossfadeStep, endFadeSeconds, isActive } from '../../.
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { get } from '../../shell/storage/settings';
-import { playNextNaturally } from '../queue/queue-moves';
-import { followingTracks, queueFinished } from '../queue/upcoming';
-import { hasHls } from '../stream/stream';
+import { hasHls } from '../stream/hls';
 import { getTrackTrim } from '../trims';
 import { audioEngine } from './engine';
 import { TailPlayer } from './tail-player';
@@ -27,6 +25,15 @@ export const crossfade = {
   /** The current song is fading towards its end. */
   triggered: false,
 };
+
+/** What the crossfade has to know of the queue. */
+interface Following {
+  /** Another song is there to follow the current one. */
+  goesOn: () => boolean;
+  playNext: () => void;
+}
+
+let queue: Following = { goesOn: () => false, playNext: () => {} };
 
 interface Overlap {
   player: TailPlayer;
@@ -65,9 +72,11 @@ export function stepCrossfade(position: number, duration: number): void {
 
 /** The song can be opened a second time, and another one follows it. */
 function canOverlap(): boolean {
-  const isLast = queueFinished() || (state.myWaveActive && !state.isShuffle && !followingTracks(1).length);
   return (
-    !isLast && state.sleepTimer?.mode !== 'end' && !hasHls() && !/^(?:blob|data):/.test(el.nativeAudio.src)
+    queue.goesOn() &&
+    state.sleepTimer?.mode !== 'end' &&
+    !hasHls() &&
+    !/^(?:blob|data):/.test(el.nativeAudio.src)
   );
 }
 
@@ -116,7 +125,7 @@ function startNext(player: TailPlayer): void {
   crossfade.fadeInPending = true;
   handingOver = true;
   try {
-    playNextNaturally();
+    queue.playNext();
   } finally {
     handingOver = false;
   }
@@ -183,6 +192,7 @@ function endTail(): void {
   if (ended && el.nativeAudio.paused) audioEngine.suspendAudioContextDebounced();
 }
 
-export function setUpCrossfade(): void {
+export function setUpCrossfade(following: Following): void {
+  queue = following;
   audioEngine.keepRunning = isTailSounding;
 }

@@ -3,7 +3,6 @@
 import { on } from '../../shell/events';
 import { runSteps } from '../../shell/start/steps';
 import { state } from '../../shell/state';
-import { setUpCrossfade } from './crossfade';
 import { setUpCanvases } from './drawing/canvases';
 import { setUpSound } from './engine';
 import { setUpNormalizer } from './normalizer';
@@ -24,7 +23,6 @@ export function setUpSoundRoom(): void {
   runSteps([
     setUpSound,
     setUpNormalizer,
-    setUpCrossfade,
     setUpOutputDevice,
 
     setUpControls,

@@ -4,15 +4,12 @@ import { el } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { Tm } from '../../shell/words';
-import { giveUp, retryFresh } from './recovery';
+import { currentLoad, type Load } from '../load';
 
 const LOAD_WATCH_MS = 15_000;
 
-let watch = 0;
-let watchedToken = -1;
-/** The load that has sounded, and whether its sound was lost again since. */
-let heardToken = -1;
-let isSoundLost = false;
+/** The load that is watched, until it sounds. */
+let watch: { load: Load; stop: () => void } | null = null;
 
 /** The only writer of `trackLoading`. */
 export function setTrackLoading(on: boolean): void {
@@ -24,38 +21,31 @@ export function setTrackLoading(on: boolean): void {
   emit('plovik:loading');
 }
 
-/** From here on this load can stall, but no longer fail to start. */
 export function markLoadHeard(): void {
-  heardToken = state.loadToken;
-  isSoundLost = false;
-}
-
-export function isLoadHeard(): boolean {
-  return heardToken === state.loadToken;
+  const load = currentLoad();
+  load.isHeard = true;
+  load.isSoundLost = false;
 }
 
 /** The current song has no sound, or no more, and needs it again. */
 export function loadAgain(): void {
-  isSoundLost = true;
+  currentLoad().isSoundLost = true;
   setTrackLoading(true);
 }
 
 /** A load that is watched already keeps its time. */
 function watchLoading(): void {
-  const token = state.loadToken;
-  if (watch && watchedToken === token) return;
+  const load = currentLoad();
+  if (watch?.load === load) return;
   stopWatch();
-  watchedToken = token;
-  watch = window.setTimeout(() => {
-    watch = 0;
+  const stop = load.later(LOAD_WATCH_MS, () => {
+    watch = null;
     // A playing song can be "loading" too, while My Wave chooses what follows it.
-    if (token !== state.loadToken || !state.trackLoading || (isLoadHeard() && !isSoundLost)) return;
+    if (!state.trackLoading || (load.isHeard && !load.isSoundLost)) return;
     console.warn('Track playback: still loading after 15 s');
-    // A fresh lookup arms the watch again, for one more time.
-    if (!retryFresh(token, state.currentTrack)) {
-      giveUp(token, Tm('Could not play this song. Try again or skip.'));
-    }
-  }, LOAD_WATCH_MS);
+    load.report({ kind: 'slow', words: Tm('Could not play this song. Try again or skip.') });
+  });
+  watch = { load, stop };
 }
 
 /** For a load that has waited for its network: the time for this try begins now. */
@@ -65,6 +55,6 @@ export function restartLoadWatch(): void {
 }
 
 function stopWatch(): void {
-  clearTimeout(watch);
-  watch = 0;
+  watch?.stop();
+  watch = null;
 }

@@ -2,11 +2,11 @@
 
 import { el } from '../../shell/elements';
 import { reportError } from '../../shell/start/error-report';
-import { state } from '../../shell/state';
-import { hasHls } from './stream';
+import { currentLoad } from '../load';
+import { hasHls } from './hls';
 
 export function logPlaybackIssue(what: string, error?: unknown): string {
-  const line = `${what}: ${describeError(error)} | ${describeMediaState(el.nativeAudio)} | load=${state.loadToken}`;
+  const line = `${what}: ${describeError(error)} | ${describeMediaState(el.nativeAudio)} | load=${currentLoad().number}`;
   console.warn(line);
   reportError(line, 'WARN');
   return line;

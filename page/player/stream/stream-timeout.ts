@@ -4,8 +4,8 @@ import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { get } from '../../shell/storage/settings';
 import { Tm } from '../../shell/words';
+import { currentLoad } from '../load';
 import { hasSource } from './place';
-import { giveUp, retryFresh } from './recovery';
 
 const POLL_MS = 1000;
 
@@ -15,21 +15,20 @@ function watchBuffering(): void {
   clearInterval(poll);
   if (!state.trackLoading || !state.currentTrack || state.currentTrack.platform === 'local') return;
   if (!hasSource()) return;
-  const token = state.loadToken;
+  const load = currentLoad();
   let progress = -1;
   let progressAt = performance.now();
   poll = window.setInterval(() => {
     const audio = el.nativeAudio;
     const isPlaying = !audio.paused && audio.currentTime > 0;
-    if (token !== state.loadToken || !state.trackLoading || isPlaying) return clearInterval(poll);
+    if (load.signal.aborted || !state.trackLoading || isPlaying) return clearInterval(poll);
     const now = bufferedEnd(audio) + audio.readyState / 1000;
     if (now !== progress) {
       progress = now;
       progressAt = performance.now();
     } else if (performance.now() - progressAt > get('streamTimeout') * 1000) {
       clearInterval(poll);
-      if (retryFresh(token, state.currentTrack)) return;
-      giveUp(token, Tm('This song took too long to load. Try again or skip.'));
+      load.report({ kind: 'slow', words: Tm('This song took too long to load. Try again or skip.') });
     }
   }, POLL_MS);
 }

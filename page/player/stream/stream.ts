@@ -1,7 +1,5 @@
 /** Finds the sound of a song and gives it to the audio element. */
 
-import type Hls from 'hls.js';
-import type { StreamInfo } from '../../../shared/api';
 import { pickStreamSrc } from '../../../shared/stream-source';
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
@@ -9,12 +7,13 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm, type TranslatableMessage, translateIfKnown } from '../../shell/words';
 import { markPaused } from '../controls/play-state';
-import { playSmooth } from '../transport';
-import { loadHls } from './hls';
+import type { Load } from '../load';
+import { playSmooth } from '../playback';
+import { applyAudioSettings } from '../sound/engine';
+import { attachHls, dropHls, loadHls } from './hls';
 import { setTrackLoading } from './loading';
 import { lookupByQuery, needsLookup } from './lookup';
 import { takePreparedStream } from './prepared-stream';
-import { openProxyTry, soundFailed } from './recovery';
 import { requestStream } from './stream-request';
 
 const OFFLINE = 'Offline: this track is not available in local cache';
@@ -30,12 +29,6 @@ export class StreamError extends Error {
   }
 }
 
-let hlsInstance: Hls | null = null;
-
-export function hasHls(): boolean {
-  return hlsInstance !== null;
-}
-
 export function unloadAudio(): void {
   dropHls();
   const audio = el.nativeAudio;
@@ -48,23 +41,29 @@ export function unloadAudio(): void {
   if (state.isPlaying) markPaused();
 }
 
-/** A load has one request at a time: a new one, or giving up, ends the one before. */
-export function newRequest(): AbortSignal {
-  cancelRequest();
-  state.currentAbortController = new AbortController();
-  return state.currentAbortController.signal;
+/** One search for the song's stream, to its end. `isRetry` has the server find it anew, not answer what it remembers. */
+export async function openStream(load: Load, track: Track, isRetry: boolean): Promise<void> {
+  const signal = load.newRequest();
+  try {
+    if (await findStream({ load, track, signal, isFresh: isRetry })) applyAudioSettings();
+  } catch (error) {
+    if (!signal.aborted) load.report({ kind: 'not-found', error, isRetry });
+  }
 }
 
-export function cancelRequest(): void {
-  state.currentAbortController?.abort();
-  state.currentAbortController = null;
+interface Search {
+  load: Load;
+  track: Track;
+  signal: AbortSignal;
+  isFresh: boolean;
 }
 
 /**
  * Looks the song up where only its name is known, and attaches its stream. Answers false when the load was
  * replaced meanwhile; fails with a `StreamError` when there is nothing to play.
  */
-export async function findStream(track: Track, signal: AbortSignal, fresh: boolean): Promise<boolean> {
+export async function findStream(search: Search): Promise<boolean> {
+  const { track, signal } = search;
   if (needsLookup(track) && track.searchQuery) {
     const found = await lookupByQuery(track).catch(() => null);
     if (signal.aborted) return false;
@@ -73,7 +72,7 @@ export async function findStream(track: Track, signal: AbortSignal, fresh: boole
       throw new StreamError('not-found', Tm(navigator.onLine ? 'Could not load audio stream' : OFFLINE));
     adopt(track, found);
   }
-  return attachStream(track, signal, fresh);
+  return attachStream(search);
 }
 
 /** A song known by name becomes the recording that was found for it. */
@@ -83,10 +82,10 @@ export function adopt(track: Track, found: Track): void {
   track.thumbnail ||= found.thumbnail;
 }
 
-async function attachStream(track: Track, signal: AbortSignal, fresh: boolean): Promise<boolean> {
-  const prepared = fresh ? null : takePreparedStream(track);
+async function attachStream({ load, track, signal, isFresh }: Search): Promise<boolean> {
+  const prepared = isFresh ? null : takePreparedStream(track);
   // Also asked when it isn't waited for: the server gives way to the song that starts.
-  const request = requestStream(track, { fresh, signal });
+  const request = requestStream(track, { fresh: isFresh, signal });
   if (prepared) request.catch(() => {});
   const answer = prepared ?? (await request);
   if (signal.aborted) return false;
@@ -105,12 +104,13 @@ async function attachStream(track: Track, signal: AbortSignal, fresh: boolean): 
     const Component = await loadHls();
     if (signal.aborted) return false;
     if (Component) {
-      attachHls(Component, answer.streamUrl);
+      const failed = (error: Error) => load.report({ kind: 'lost', what: 'HLS error', error });
+      attachHls(Component, answer.streamUrl, { ready: startUnlessPaused, failed });
       return true;
     }
   }
   const source = pickStreamSrc(answer);
-  openProxyTry(track, source === answer.streamUrl ? answer.proxyUrl : '');
+  load.proxyUrl = (source === answer.streamUrl && answer.proxyUrl) || '';
   el.nativeAudio.src = source;
   startUnlessPaused();
   return true;
@@ -120,42 +120,4 @@ async function attachStream(track: Track, signal: AbortSignal, fresh: boolean): 
 export function startUnlessPaused(): void {
   if (state.pausedByUser) setTrackLoading(false);
   else void playSmooth();
-}
-
-function attachHls(Component: typeof Hls, playlist: StreamInfo['streamUrl']): void {
-  const hls = new Component({
-    enableWorker: true,
-    lowLatencyMode: true,
-    maxBufferLength: 30,
-    maxMaxBufferLength: 60,
-    maxBufferSize: 30 * 1000 * 1000,
-  });
-  hlsInstance = hls;
-  let recovered = false;
-  hls.on(Component.Events.MANIFEST_PARSED, () => {
-    if (hlsInstance === hls) startUnlessPaused();
-  });
-  hls.on(Component.Events.ERROR, (_, data) => {
-    // Not by its request: a stall ends that one, and this stream may play on all the same.
-    if (!data.fatal || hlsInstance !== hls) return;
-    if (data.type === Component.ErrorTypes.MEDIA_ERROR && !recovered) {
-      recovered = true;
-      hls.recoverMediaError();
-      startUnlessPaused();
-      return;
-    }
-    soundFailed('HLS error', data.error);
-  });
-  hls.loadSource(playlist);
-  hls.attachMedia(el.nativeAudio);
-}
-
-function dropHls(): void {
-  const hls = hlsInstance;
-  hlsInstance = null;
-  try {
-    hls?.destroy();
-  } catch {
-    // It is gone either way.
-  }
 }

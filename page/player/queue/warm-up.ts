@@ -4,30 +4,42 @@ import { api } from '../../shell/api';
 import { on } from '../../shell/events';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { upcomingTracks } from '../queue/upcoming';
-import { lookupByQuery, needsLookup, nextPrefetchDue } from './lookup';
-import { adopt } from './stream';
+import { currentLoad, type Load } from '../load';
+import { lookupByQuery, needsLookup, nextPrefetchDue } from '../stream/lookup';
+import { adopt } from '../stream/stream';
+import { upcomingTracks } from './upcoming';
 
 const WARM_AHEAD = 3;
 /** Keeps the requests in queue order on their way to the server. */
 const STAGGER_MS = 300;
 
-let warmToken = -1;
-/** Entries asked for during the current song. */
-let warmed = new WeakSet<QueuedTrack>();
+/** What was asked for while a song plays. */
+interface Warmth {
+  entries: WeakSet<QueuedTrack>;
+  isNextDue: boolean;
+}
+
+const warmths = new WeakMap<Load, Warmth>();
+
+function warmthOf(load: Load): Warmth {
+  const warmth = warmths.get(load) ?? { entries: new WeakSet(), isNextDue: false };
+  warmths.set(load, warmth);
+  return warmth;
+}
 
 /** Once per song, as soon as it looks as if it will be played on to the next. */
 export function prefetchWhenDue(position: number, duration: number): void {
-  if (!state.isPlaying || state.nextTrackPrefetched || !nextPrefetchDue(position, duration)) return;
-  state.nextTrackPrefetched = true;
+  const warmth = warmthOf(currentLoad());
+  if (!state.isPlaying || warmth.isNextDue || !nextPrefetchDue(position, duration)) return;
+  warmth.isNextDue = true;
   void prefetchNextQueueTrack();
 }
 
 async function prefetchNextQueueTrack(): Promise<void> {
   const next = upcomingTracks(1)[0];
   if (!next || next.platform === 'local') return;
-  const token = state.loadToken;
-  if (!(await lookedUp(next)) || token !== state.loadToken) return;
+  const { signal } = currentLoad();
+  if (!(await lookedUp(next)) || signal.aborted) return;
   // The queue can have changed during the search.
   const nextNow = upcomingTracks(1)[0];
   if (nextNow === next) prefetch(next, true);
@@ -36,18 +48,14 @@ async function prefetchNextQueueTrack(): Promise<void> {
 
 export function warmUpcoming(): void {
   if (!state.isPlaying || state.trackLoading || !state.currentTrack) return;
-  const token = state.loadToken;
-  if (token !== warmToken) {
-    warmToken = token;
-    warmed = new WeakSet();
-  }
+  const load = currentLoad();
+  const { entries } = warmthOf(load);
   upcomingTracks(WARM_AHEAD).forEach((track, ahead) => {
-    if (track.platform === 'local' || warmed.has(track) || !(track.url || track.searchQuery)) return;
-    warmed.add(track);
-    setTimeout(async () => {
-      if (token !== state.loadToken) return;
-      if ((await lookedUp(track)) && token === state.loadToken) prefetch(track, ahead === 0);
-    }, ahead * STAGGER_MS);
+    if (track.platform === 'local' || entries.has(track) || !(track.url || track.searchQuery)) return;
+    entries.add(track);
+    load.later(ahead * STAGGER_MS, async () => {
+      if ((await lookedUp(track)) && !load.signal.aborted) prefetch(track, ahead === 0);
+    });
   });
 }
 

@@ -1,0 +1,152 @@
+/**
+ * What is tried when a song does not play, in this order: its direct stream through the local proxy, a fresh
+ * lookup, the next song where the listener is going through a list, and a message.
+ */
+
+import { el } from '../shell/elements';
+import { state } from '../shell/state';
+import { showToast, type ToastMessage } from '../shell/toasts';
+import { Tm } from '../shell/words';
+import { updatePlayPauseButton } from './controls/play-button';
+import { markPaused } from './controls/play-state';
+import { type Load, onTrouble, type Trouble } from './load';
+import { playNextNaturally } from './queue/queue-moves';
+import { queueFinished } from './queue/upcoming';
+import { loadAgain, setTrackLoading } from './stream/loading';
+import { continueFrom, currentPosition, keepPlace } from './stream/place';
+import { logPlaybackIssue } from './stream/playback-log';
+import { planRetry } from './stream/retries';
+import { openStream, StreamError, startUnlessPaused, unloadAudio } from './stream/stream';
+import { cannotDecode, isUndecodable } from './stream/undecodable';
+
+const SKIP_DELAY_MS = 1200;
+const MAX_SKIPS = 5;
+
+/** Media error codes that another way to the same stream can cure. */
+const NETWORK = 2;
+const NOT_SUPPORTED = 4;
+
+/** Songs skipped in a row. */
+let failStreak = 0;
+
+export function setUpRecovery(): void {
+  onTrouble(recover);
+  el.nativeAudio.addEventListener('playing', () => {
+    failStreak = 0;
+  });
+}
+
+function recover(load: Load, trouble: Trouble): void {
+  switch (trouble.kind) {
+    case 'not-found':
+      recoverSearch(load, trouble);
+      break;
+    case 'lost':
+      recoverSound(load, trouble);
+      break;
+    case 'slow':
+      if (!searchAgain(load)) giveUp(load, trouble.words);
+      break;
+    case 'refused':
+      if (searchAgain(load)) break;
+      setTrackLoading(false);
+      markPaused();
+      updatePlayPauseButton(false);
+  }
+}
+
+function recoverSearch(load: Load, { error, isRetry }: Trouble & { kind: 'not-found' }): void {
+  logPlaybackIssue(`Track playback notice${isRetry ? ' (fresh retry)' : ''}`, error);
+  const kind = error instanceof StreamError ? error.kind : 'failed';
+  if (kind !== 'not-found' && searchAgain(load)) return;
+  giveUp(load, kind === 'told' ? null : wordsOf(error));
+}
+
+function recoverSound(load: Load, { what, error }: Trouble & { kind: 'lost' }): void {
+  const track = state.currentTrack;
+  if (!track) return;
+  logPlaybackIssue(what, error);
+  if (state.pausedByUser) {
+    giveUp(load, null);
+    return;
+  }
+  if (tryProxy(load)) return;
+  if (!state.trackLoading) loadAgain();
+  if (searchAgain(load)) return;
+  if (track.platform !== 'local') giveUp(load, Tm('Could not play this song. Try again or skip.'));
+  else if (isUndecodable(el.nativeAudio.error)) giveUp(load, cannotDecode(track.title));
+  else giveUp(load, Tm('File missing from library'));
+}
+
+function tryProxy(load: Load): boolean {
+  const { proxyUrl } = load;
+  load.proxyUrl = '';
+  const code = el.nativeAudio.error?.code;
+  if (!proxyUrl || (code !== NETWORK && code !== NOT_SUPPORTED)) return false;
+  console.warn('Track playback: direct stream failed, trying the local proxy');
+  keepPlace();
+  el.nativeAudio.src = proxyUrl;
+  startUnlessPaused();
+  return true;
+}
+
+/** Has the server find the song's stream anew instead of answering what it remembers. */
+function searchAgain(load: Load): boolean {
+  const track = state.currentTrack;
+  if (!track || track.platform === 'local' || !state.trackLoading || load.isBeingSkipped) return false;
+  const isPlanned = planRetry(load, () => {
+    console.warn('Track playback: retrying with a fresh lookup');
+    void openStream(load, track, true);
+  });
+  if (!isPlanned) return false;
+  keepPlace();
+  unloadAudio();
+  loadAgain();
+  updatePlayPauseButton(false, true);
+  return true;
+}
+
+/**
+ * Ends a load that can't be helped. The element is emptied, so that Play starts the song again, from where
+ * the listener was.
+ */
+function giveUp(load: Load, words: ToastMessage | null): void {
+  const position = currentPosition();
+  load.cancelRequest();
+  unloadAudio();
+  continueFrom(position, 0);
+  // Somebody who has pressed pause wants neither another song nor a message; Play tries this one again.
+  const isSkipping = !state.pausedByUser && skip(load);
+  if (!isSkipping) setTrackLoading(false);
+  updatePlayPauseButton(false, isSkipping);
+  if (!isSkipping && !state.pausedByUser) showToast(words, 'error');
+}
+
+/** Answers whether the next song follows. The load stays on until then. */
+function skip(load: Load): boolean {
+  if (load.isBeingSkipped) return true;
+  if (!load.isSkippable) return false;
+  if (queueFinished() || failStreak >= Math.min(MAX_SKIPS, state.queue.length - 1)) {
+    failStreak = 0;
+    return false;
+  }
+  failStreak++;
+  load.isBeingSkipped = true;
+  const title = state.currentTrack?.title;
+  showToast(
+    title
+      ? Tm('Couldn\'t play "{0}", playing the next one', [title])
+      : Tm("Couldn't play this song, playing the next one"),
+  );
+  load.later(SKIP_DELAY_MS, () => {
+    load.isBeingSkipped = false;
+    // The song failed; the listener didn't leave it.
+    if (!state.pausedByUser) playNextNaturally();
+  });
+  return true;
+}
+
+function wordsOf(error: unknown): ToastMessage {
+  if (error instanceof StreamError) return error.words;
+  return (error instanceof Error && error.message) || Tm('Could not load audio stream');
+}
