@@ -30,9 +30,9 @@ import {
 } from './queue/queue';
 import { followWaveSong, learnFromSkip } from './queue/wave-skip';
 import { cancelEndFade, crossfadeOnTrackChange } from './sound/crossfade';
+import { resetProgress } from './sound/drawing/player-bar';
 import { applyAudioSettings, initAudioContext } from './sound/engine';
 import { resetLevelWatcher } from './sound/normalizer';
-import { resetProgress } from './sound/render-loop';
 import { onTrackAudioTrackChange } from './sound/settings/track-audio';
 import { setTrackLoading } from './stream/loading';
 import { openStream, startUnlessPaused, unloadAudio } from './stream/stream';

@@ -57,6 +57,10 @@ export interface PageEvents {
   'plovik:position': { position: number; duration: number };
   /** The song jumped to this second. */
   'plovik:seeked': number;
+  /** The sound was set anew, or another song brings its own: it is applied, and the controls show it. */
+  'plovik:sound': undefined;
+  /** The listener's sound presets changed. */
+  'plovik:presets': undefined;
   /** Another speaker or headset was chosen, or one came or went. */
   'plovik:output': undefined;
   /** The listener left this song of My Wave early. */

@@ -1,6 +1,7 @@
 /** The page's sound. Every sound control and every song start goes through these few calls. */
 
 import { el } from '../../shell/elements';
+import { on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { PlovikAudioEngine } from './graph/audio-engine';
 import { persistSoundSettings } from './settings/stored';
@@ -39,6 +40,7 @@ export function setUpSound(): void {
   updateHqRouting();
   audioEngine.setHqSettings(state.hqSettings);
   applyAudioSettings();
+  on('plovik:sound', applyAudioSettings);
   const begin = () => {
     window.removeEventListener('pointerdown', begin, true);
     window.removeEventListener('keydown', begin, true);

@@ -1,18 +1,19 @@
 /**
- * What moves in the player: one loop for the progress bar, the times, the visualizers and what others
- * add. It runs while music plays or the progress bar is dragged; otherwise whoever changes something
- * asks for a frame.
+ * What moves in the player: one loop for the player bar, the visualizers and what others add. It runs while music
+ * plays or the progress bar is dragged; otherwise whoever changes something asks for a frame.
  */
 
 import { SelvoPerf } from '../../shell/device/perf';
+import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { isDraggingScrubber, trackDuration } from '../controls/scrubber';
-import { currentPosition } from '../stream/place';
-import { drawProgressBar, resetProgressBar } from './drawing/progress-bar';
-import { resetStageBars } from './drawing/stage-bars';
-import { showTimes } from './drawing/times';
-import { drawVisualizers } from './drawing/visualizers';
 import { audioEngine } from './engine';
+
+export interface Frame {
+  /** Of the animation clock. */
+  time: number;
+  /** Since the frame before. */
+  seconds: number;
+}
 
 /** After a longer wait than this the wave goes on as if there had been none. */
 const LONGEST_STEP_S = 0.1;
@@ -26,10 +27,19 @@ let calmTimer = 0;
 let lastFrameTime: number | null = null;
 
 const drawings: (() => boolean)[] = [];
+let drawBar: (frame: Frame) => boolean = () => false;
 
 /** Adds a drawing to every frame. It answers whether it needs the next frame too. */
 export function drawEachFrame(draw: () => boolean): void {
   drawings.push(draw);
+}
+
+/**
+ * The player's own drawing comes last, since the others may measure: after a new time was written, the page would be
+ * laid out twice.
+ */
+export function drawLast(draw: typeof drawBar): void {
+  drawBar = draw;
 }
 
 /** Draws as long as something moves, and at least one frame. */
@@ -46,17 +56,10 @@ export function stopRenderLoop(): void {
   audioEngine.setAnalyserEnabled(false);
 }
 
-/** A new song starts with an empty progress bar, and a silent stage. */
-export function resetProgress(): void {
-  resetProgressBar();
-  resetStageBars();
-  wakeRenderLoop();
-}
-
 function drawFrame(time: number): void {
   animationFrameId = 0;
   const { isPlaying } = state;
-  const isDragging = isDraggingScrubber();
+  const isDragging = state.scrubberDragTargetTime !== null;
   const isCapped = lastFrameTime !== null && time - lastFrameTime < shortestFrameMs();
   if (isCapped && (isPlaying || isDragging)) {
     wakeRenderLoop();
@@ -66,20 +69,10 @@ function drawFrame(time: number): void {
     lastFrameTime === null ? USUAL_STEP_S : Math.min(LONGEST_STEP_S, (time - lastFrameTime) / 1000);
   lastFrameTime = time;
 
-  // First, since they may measure: after a new time was written, the page would be laid out twice.
-  const others = drawings.map((draw) => draw());
-  const duration = trackDuration();
-  const position = state.scrubberDragTargetTime ?? currentPosition();
-  showTimes(position, duration);
-  const target = duration > 0 ? Math.min(1, position / duration) : 0;
-  const moving = [
-    isDragging,
-    drawProgressBar({ target, seconds, isPlaying, isDragging }),
-    drawVisualizers(time),
-    ...others,
-  ];
+  const moving = [...drawings.map((draw) => draw()), drawBar({ time, seconds })];
   if (moving.includes(true)) wakeRenderLoop();
-  else if (isPlaying) calmTimer = window.setTimeout(wakeRenderLoop, untilNextHalf(position));
+  else if (isPlaying)
+    calmTimer = window.setTimeout(wakeRenderLoop, untilNextHalf(el.nativeAudio.currentTime));
   else stopRenderLoop();
 }
 

@@ -4,11 +4,12 @@ import { on } from '../../shell/events';
 import { runSteps } from '../../shell/start/steps';
 import { state } from '../../shell/state';
 import { setUpCanvases } from './drawing/canvases';
+import { drawPlayerBar } from './drawing/player-bar';
 import { setUpSound } from './engine';
 import { setUpNormalizer } from './normalizer';
 import { setUpOutputDevice } from './output-device';
-import { wakeRenderLoop } from './render-loop';
-import { setUpControls, syncSettingsSlidersToState } from './settings/controls';
+import { drawLast, wakeRenderLoop } from './render-loop';
+import { setUpControls } from './settings/controls';
 import { setUpSoundDialog } from './settings/dialog';
 import { setUpEnhancer } from './settings/enhancer-menu';
 import { init10BandEqUI } from './settings/equalizer';
@@ -30,12 +31,12 @@ export function setUpSoundRoom(): void {
     setUpEnhancer,
     setUpTempoPresets,
     setupTrackAudio,
-    syncSettingsSlidersToState,
     setUpSoundDialog,
     setUpPresetDialogs,
     setUpPresetChips,
     setUpPlaybackRows,
 
+    () => drawLast(drawPlayerBar),
     setUpCanvases,
     setUpVisibility,
   ]);

@@ -1,13 +1,11 @@
 /** The sliders of the sound dialog: one row for each, telling what it shows and what moving it changes. */
 
 import { el } from '../../../shell/elements';
+import { emit, on } from '../../../shell/events';
 import type { AudioSettings, HqSettings } from '../../../shell/records';
 import { state } from '../../../shell/state';
-import { applyAudioSettings, applyHqSettings, initAudioContext } from '../engine';
-import { showEngine } from './enhancer-menu';
-import { showEqBands } from './equalizer';
-import { setActivePreset } from './presets';
-import { markTempoPresets } from './tempo-presets';
+import { applyHqSettings } from '../engine';
+import { changeSound } from './change';
 import { effectiveAudioSettings, setTempoValues } from './track-audio';
 import { decibels, percent, signed } from './wording';
 
@@ -29,26 +27,14 @@ const signedPercent = (value: number) => `${signed(value)}%`;
 let controls: Control[] = [];
 let hqControls: Control[] = [];
 
-/** Every change of what is heard goes this way. */
-export function changeSound(change: () => void): void {
-  initAudioContext();
-  change();
-  setActivePreset(null);
-  applyAudioSettings();
-  syncSettingsSlidersToState();
-}
-
-/** Every control of the dialog shows what is heard now. */
-export function syncSettingsSlidersToState(): void {
+/** Every slider shows what is heard now. */
+function showSettings(): void {
   const heard = effectiveAudioSettings();
   for (const { slider, label, read, text } of [...controls, ...hqControls]) {
     const value = read(heard);
     if (slider) slider.value = String(value);
     if (label) label.textContent = text(value);
   }
-  showEqBands();
-  showEngine();
-  markTempoPresets();
 }
 
 export function setUpControls(): void {
@@ -95,6 +81,8 @@ export function setUpControls(): void {
     enhancer(el.sliderHqBass, el.valHqBass, 'bass'),
   ];
 
+  on('plovik:sound', showSettings);
+  showSettings();
   for (const { slider, write } of controls) {
     slider?.addEventListener('input', () => changeSound(() => write(slider.valueAsNumber)));
   }
@@ -102,7 +90,7 @@ export function setUpControls(): void {
     slider?.addEventListener('input', () => {
       write(slider.valueAsNumber);
       applyHqSettings();
-      syncSettingsSlidersToState();
+      emit('plovik:sound');
     });
   }
 }

@@ -2,12 +2,12 @@
 
 import { closeModal, onBackdropClick, openModal } from '../../../shell/dialogs';
 import { el } from '../../../shell/elements';
+import { emit } from '../../../shell/events';
 import { neutralSound, state } from '../../../shell/state';
 import { showToast } from '../../../shell/toasts';
 import { Tm } from '../../../shell/words';
-import { applyAudioSettings, applyHqSettings } from '../engine';
-import { syncSettingsSlidersToState } from './controls';
-import { setActivePreset, stopGlide } from './presets';
+import { applyHqSettings } from '../engine';
+import { stopGlide } from './presets';
 
 function showTab(name: string | undefined): void {
   for (const tab of document.querySelectorAll<HTMLElement>('.audio-tab')) {
@@ -29,11 +29,9 @@ export function openAudioTab(name: 'tempo' | 'sleep'): void {
 function resetAudio(): void {
   stopGlide();
   const { audioSettings, hqSettings, hqEnabled } = neutralSound();
-  Object.assign(state, { audioSettings, hqSettings, hqEnabled });
-  setActivePreset('p_default');
-  applyAudioSettings();
+  Object.assign(state, { audioSettings, hqSettings, hqEnabled, activePresetId: 'p_default' });
   applyHqSettings();
-  syncSettingsSlidersToState();
+  emit('plovik:sound');
   showToast(Tm('Audio settings reset'));
 }
 

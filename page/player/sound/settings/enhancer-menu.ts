@@ -1,6 +1,7 @@
 /** The "High Quality" switch, and the choice of its engine. */
 
 import { byId, el } from '../../../shell/elements';
+import { on } from '../../../shell/events';
 import { state } from '../../../shell/state';
 import { markOption, setUpDropdown } from '../../../shell/widgets/dropdown';
 import { applyHqSettings, initAudioContext, updateHqRouting } from '../engine';
@@ -10,7 +11,7 @@ function options(): HTMLElement[] {
   return [...(byId('hq-engine-menu')?.querySelectorAll<HTMLElement>('.m3-dropdown-option') ?? [])];
 }
 
-export function showEngine(): void {
+function showEngine(): void {
   const { engine } = state.hqSettings;
   markOption('hq-engine', engine);
   if (el.hqEngineSelect) el.hqEngineSelect.value = engine;
@@ -20,6 +21,8 @@ export function showEngine(): void {
 }
 
 export function setUpEnhancer(): void {
+  on('plovik:sound', showEngine);
+  showEngine();
   el.btnToggleHqAudio?.addEventListener('click', () => {
     state.hqEnabled = !state.hqEnabled;
     initAudioContext();

@@ -1,9 +1,10 @@
 /** The ten faders of the equalizer. A double click puts one back to its middle. */
 
 import { el } from '../../../shell/elements';
+import { on } from '../../../shell/events';
 import { state } from '../../../shell/state';
 import { make } from '../../../shell/widgets/make';
-import { changeSound } from './controls';
+import { changeSound } from './change';
 import { decibels, signed } from './wording';
 
 const LABELS = ['32', '64', '125', '250', '500', '1k', '2k', '4k', '8k', '16k'];
@@ -20,9 +21,11 @@ export function init10BandEqUI(): void {
   el.btnResetEqBands?.addEventListener('click', () => {
     changeSound(() => state.audioSettings.eqBands.fill(0));
   });
+  on('plovik:sound', showEqBands);
+  showEqBands();
 }
 
-export function showEqBands(): void {
+function showEqBands(): void {
   faders.forEach(({ slider, label }, band) => {
     const gain = state.audioSettings.eqBands[band] ?? 0;
     slider.value = String(gain);

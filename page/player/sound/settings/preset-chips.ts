@@ -1,6 +1,7 @@
 /** The presets in the drawer under the navigation. */
 
 import { el } from '../../../shell/elements';
+import { on } from '../../../shell/events';
 import { fillRailDrawer } from '../../../shell/layout/rail-drawer';
 import type { SoundPreset } from '../../../shell/records';
 import { state } from '../../../shell/state';
@@ -16,6 +17,8 @@ import { applyPreset, getAllPresets, moveCustomPreset } from './presets';
 
 export function setUpPresetChips(): void {
   fillRailDrawer('presets', renderPresets);
+  on('plovik:presets', renderPresets);
+  on('plovik:sound', markActivePreset);
   initListReordering({
     container: el.presetsContainer,
     itemSelector: '.preset-chip.own',
@@ -23,12 +26,12 @@ export function setUpPresetChips(): void {
   });
 }
 
-export function renderPresets(): void {
+function renderPresets(): void {
   redraw(el.presetsContainer, getAllPresets().map(chipOf));
   markActivePreset();
 }
 
-export function markActivePreset(): void {
+function markActivePreset(): void {
   for (const chip of el.presetsContainer?.querySelectorAll<HTMLElement>('.preset-chip') ?? []) {
     const isActive = chip.dataset.id === state.activePresetId;
     chip.classList.toggle('active', isActive);

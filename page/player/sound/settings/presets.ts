@@ -1,16 +1,13 @@
 /** Sound presets: six of ours and the listener's own. Choosing one glides there from what is heard now. */
 
-import { isRecord } from '../../../shell/base';
+import { emit } from '../../../shell/events';
 import type { AudioSettings, SoundPreset } from '../../../shell/records';
 import { neutralSound, state } from '../../../shell/state';
 import { get } from '../../../shell/storage/settings';
 import { moveItem } from '../../../shell/storage/stored-moves';
 import type { OwnText } from '../../../shell/words';
-import { applyAudioSettings, initAudioContext } from '../engine';
-import { syncSettingsSlidersToState } from './controls';
+import { initAudioContext } from '../engine';
 import { blend } from './glide';
-import { markActivePreset, renderPresets } from './preset-chips';
-import { cleanAudioSettings } from './ranges';
 import { persistSoundSettings } from './stored';
 
 const GLIDE_MS = 400;
@@ -30,25 +27,12 @@ function preset(id: string, name: OwnText, settings: Partial<AudioSettings>): So
   return { id, name, settings: { ...neutralSound().audioSettings, ...settings } };
 }
 
-/** As stored by this version or an older one; null for what is no preset. */
-export function normalizePreset(stored: unknown): SoundPreset | null {
-  if (!isRecord(stored) || typeof stored.id !== 'string') return null;
-  const name = typeof stored.name === 'string' && stored.name ? stored.name : 'preset';
-  return { id: stored.id, name, settings: cleanAudioSettings(stored.settings ?? stored.values) };
-}
-
 export function getAllPresets(): SoundPreset[] {
   return [...defaultPresets, ...state.customPresets];
 }
 
-/** None where the listener has moved a control since. */
-export function setActivePreset(id: string | null): void {
-  state.activePresetId = id;
-  markActivePreset();
-}
-
 export function applyPreset({ id, settings }: SoundPreset): void {
-  setActivePreset(id);
+  state.activePresetId = id;
   initAudioContext();
   stopGlide();
   const from = structuredClone(state.audioSettings);
@@ -57,8 +41,7 @@ export function applyPreset({ id, settings }: SoundPreset): void {
   const step = () => {
     const progress = isSmooth ? Math.min(1, (performance.now() - startedAt) / GLIDE_MS) : 1;
     state.audioSettings = blend(from, settings, progress);
-    syncSettingsSlidersToState();
-    applyAudioSettings();
+    emit('plovik:sound');
     if (progress < 1) glideFrame = requestAnimationFrame(step);
   };
   step();
@@ -73,8 +56,8 @@ export function saveCustomPreset(name: string): void {
   const random = Math.random().toString(36).slice(2, 7);
   const id = `custom_${Date.now().toString(36)}${random}`;
   state.customPresets.push({ id, name: name.trim(), settings: structuredClone(state.audioSettings) });
+  state.activePresetId = id;
   saveCustomPresets();
-  setActivePreset(id);
   persistSoundSettings();
 }
 
@@ -88,10 +71,11 @@ export function renameCustomPreset(id: string, newName: string): void {
 /** The sound itself stays as it is. */
 export function deleteCustomPreset(id: string): void {
   state.customPresets = state.customPresets.filter((own) => own.id !== id);
+  if (state.activePresetId === id) {
+    state.activePresetId = 'p_default';
+    persistSoundSettings();
+  }
   saveCustomPresets();
-  if (state.activePresetId !== id) return;
-  setActivePreset('p_default');
-  persistSoundSettings();
 }
 
 export function moveCustomPreset(from: number, to: number): void {
@@ -101,5 +85,5 @@ export function moveCustomPreset(from: number, to: number): void {
 
 function saveCustomPresets(): void {
   localStorage.setItem('varnoli_custom_presets', JSON.stringify(state.customPresets));
-  renderPresets();
+  emit('plovik:presets');
 }

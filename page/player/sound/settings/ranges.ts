@@ -1,7 +1,7 @@
 /** What a sound setting may be. Stored ones come from older versions and other devices, so none is trusted. */
 
 import { isRecord } from '../../../shell/base';
-import type { AudioSettings, HqSettings } from '../../../shell/records';
+import type { AudioSettings, HqSettings, SoundPreset } from '../../../shell/records';
 import { neutralSound } from '../../../shell/state';
 
 type Range = readonly [low: number, high: number];
@@ -62,4 +62,11 @@ export function cleanHqSettings(value: unknown): HqSettings {
     air: held(given.air, ENHANCER, 0),
     bass: held(given.bass, ENHANCER, 0),
   };
+}
+
+/** As stored by this version or an older one; null for what is no preset. */
+export function normalizePreset(stored: unknown): SoundPreset | null {
+  if (!isRecord(stored) || typeof stored.id !== 'string') return null;
+  const name = typeof stored.name === 'string' && stored.name ? stored.name : 'preset';
+  return { id: stored.id, name, settings: cleanAudioSettings(stored.settings ?? stored.values) };
 }

@@ -11,10 +11,10 @@ import {
   applyPreset,
   deleteCustomPreset,
   getAllPresets,
-  normalizePreset,
   renameCustomPreset,
   saveCustomPreset,
 } from './presets';
+import { normalizePreset } from './ranges';
 import { loadSoundSettings, persistSoundSettings } from './stored';
 import { cleanStore, makePreset, normalizeEntry } from './tempo';
 import { setUpTempoPresets } from './tempo-presets';

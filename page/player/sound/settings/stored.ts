@@ -4,8 +4,7 @@ import { safeJson } from '../../../shell/base';
 import type { SoundPreset } from '../../../shell/records';
 import { neutralSound, type SoundState, state } from '../../../shell/state';
 import { get, set } from '../../../shell/storage/settings';
-import { normalizePreset } from './presets';
-import { cleanAudioSettings, cleanHqSettings } from './ranges';
+import { cleanAudioSettings, cleanHqSettings, normalizePreset } from './ranges';
 import { saveSoon } from './save-soon';
 
 export function loadSoundSettings(): SoundState {

@@ -2,13 +2,14 @@
 
 import { safeJson } from '../../../shell/base';
 import { byId } from '../../../shell/elements';
+import { on } from '../../../shell/events';
 import { showToast } from '../../../shell/toasts';
 import { actAsButton } from '../../../shell/widgets/act-as-button';
 import { make } from '../../../shell/widgets/make';
 import { redraw } from '../../../shell/widgets/redraw';
 import { I18N, Tm } from '../../../shell/words';
+import { changeSound } from './change';
 import { chipTool } from './chip-tool';
-import { changeSound } from './controls';
 import { BUILTIN_PRESETS, cleanPresets, makePreset, presetMatches, type TempoPreset } from './tempo';
 import { effectiveAudioSettings, setTempoValues } from './track-audio';
 
@@ -36,7 +37,7 @@ function renderTempoPresets(): void {
 }
 
 /** The chips whose speed is heard now. */
-export function markTempoPresets(): void {
+function markTempoPresets(): void {
   const heard = effectiveAudioSettings();
   for (const { preset, chip } of shown) {
     const isHeard = presetMatches(preset, heard);
@@ -77,5 +78,6 @@ export function setUpTempoPresets(): void {
     byId('btn-save-tempo-preset')?.addEventListener('click', () => saveHeardTempo(field));
     field.addEventListener('keydown', ({ key }) => key === 'Enter' && saveHeardTempo(field));
   }
+  on('plovik:sound', markTempoPresets);
   renderTempoPresets();
 }

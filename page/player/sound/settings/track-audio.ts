@@ -3,12 +3,11 @@
 import { getTrackCanonicalId } from '../../../../shared/songs/track-id';
 import { safeJson } from '../../../shell/base';
 import { byId } from '../../../shell/elements';
+import { emit } from '../../../shell/events';
 import type { AudioSettings } from '../../../shell/records';
 import { state } from '../../../shell/state';
 import { get, whenChanged } from '../../../shell/storage/settings';
 import { I18N, type OwnText } from '../../../shell/words';
-import { applyAudioSettings } from '../engine';
-import { syncSettingsSlidersToState } from './controls';
 import { saveSoon } from './save-soon';
 import { cleanStore, normalizeEntry, type TrackAudio, type TrackAudioStore } from './tempo';
 
@@ -64,8 +63,7 @@ export function onTrackAudioTrackChange(): void {
 }
 
 function follow(): void {
-  applyAudioSettings();
-  syncSettingsSlidersToState();
+  emit('plovik:sound');
   renderTrackAudioControls();
 }
 
