@@ -61,7 +61,7 @@ export class Load {
   newRequest(): AbortSignal {
     this.cancelRequest();
     this.request = new AbortController();
-    return this.request.signal;
+    return AbortSignal.any([this.signal, this.request.signal]);
   }
 
   cancelRequest(): void {
@@ -87,7 +87,6 @@ export class Load {
   }
 
   end(): void {
-    this.cancelRequest();
     this.ending.abort();
   }
 }

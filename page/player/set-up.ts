@@ -1,7 +1,6 @@
 /** Wires the player, once the page's elements are known. */
 
 import { runSteps } from '../shell/start/steps';
-import { state } from '../shell/state';
 import { controls } from './controls/controls';
 import { setPlayPauseState } from './controls/play-button';
 import { setUpScrubber } from './controls/scrubber';
@@ -19,7 +18,7 @@ import { setUpContinuation } from './queue/continuation';
 import { setUpModes } from './queue/modes';
 import { playNext, playNextNaturally, playPrev } from './queue/queue-moves';
 import { setUpQueueSaves } from './queue/queue-store';
-import { followingTracks, queueFinished } from './queue/upcoming';
+import { isNextKnown } from './queue/upcoming';
 import { setUpWarmUp } from './queue/warm-up';
 import { setUpRecovery } from './recovery';
 import { setUpCrossfade } from './sound/crossfade';
@@ -34,7 +33,7 @@ export function setUpPlayer(answers: Partial<Taste> = {}): void {
   Object.assign(taste, answers);
   runSteps([
     setUpSoundRoom,
-    () => setUpCrossfade({ goesOn, playNext: playNextNaturally }),
+    () => setUpCrossfade({ isNextKnown, playNext: playNextNaturally }),
 
     setUpPlayback,
     setUpRecovery,
@@ -58,11 +57,6 @@ export function setUpPlayer(answers: Partial<Taste> = {}): void {
     setUpOldCovers,
     setUpQueueSaves,
   ]);
-}
-
-/** My Wave's next songs may still have to be chosen. */
-function goesOn(): boolean {
-  return !queueFinished() && (!state.myWaveActive || state.isShuffle || followingTracks(1).length > 0);
 }
 
 function setUpButtons(): void {

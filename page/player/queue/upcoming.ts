@@ -6,7 +6,7 @@ import { taste } from '../taste';
 import { isRoundOver, planShuffleNext } from './shuffle';
 
 /** The next songs in queue order, blocked ones left out. */
-export function followingTracks(count: number): QueuedTrack[] {
+function followingTracks(count: number): QueuedTrack[] {
   const following: QueuedTrack[] = [];
   for (let i = state.queueIndex + 1; i < state.queue.length && following.length < count; i++) {
     const entry = state.queue[i];
@@ -20,6 +20,11 @@ export function upcomingTracks(count: number): QueuedTrack[] {
   if (!state.isShuffle) return followingTracks(count);
   const planned = planShuffleNext();
   return planned ? [planned] : [];
+}
+
+/** False too where My Wave has yet to choose the next song. */
+export function isNextKnown(): boolean {
+  return !queueFinished() && (!state.myWaveActive || state.isShuffle || followingTracks(1).length > 0);
 }
 
 /** The queue plays once, and nothing that may be played follows the current song. */

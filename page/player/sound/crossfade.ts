@@ -28,12 +28,11 @@ export const crossfade = {
 
 /** What the crossfade has to know of the queue. */
 interface Following {
-  /** Another song is there to follow the current one. */
-  goesOn: () => boolean;
+  isNextKnown: () => boolean;
   playNext: () => void;
 }
 
-let queue: Following = { goesOn: () => false, playNext: () => {} };
+let queue: Following = { isNextKnown: () => false, playNext: () => {} };
 
 interface Overlap {
   player: TailPlayer;
@@ -73,7 +72,7 @@ export function stepCrossfade(position: number, duration: number): void {
 /** The song can be opened a second time, and another one follows it. */
 function canOverlap(): boolean {
   return (
-    queue.goesOn() &&
+    queue.isNextKnown() &&
     state.sleepTimer?.mode !== 'end' &&
     !hasHls() &&
     !/^(?:blob|data):/.test(el.nativeAudio.src)
