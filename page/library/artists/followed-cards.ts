@@ -2,6 +2,7 @@
 
 import type { FollowedArtist } from '../../../shared/library-rules';
 import { leadArtist, nameKey } from '../../../shared/names';
+import { newWish } from '../../player/queue/queue';
 import { api } from '../../shell/api';
 import { byId } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
@@ -41,7 +42,10 @@ function artistPlays(): Plays {
 }
 
 async function playFollowedArtist({ name, id }: FollowedArtist): Promise<void> {
+  const wish = newWish();
   const answer = await api('GET /api/artist', { query: { name, id } }).catch(() => null);
+  // The listener didn't wait, and hears something else.
+  if (wish.aborted) return;
   if (!answer?.success) showToast(Tm("Couldn't play {0}", [name]), 'error');
   else if (!answer.artist.tracks.length) showToast(Tm('No songs found for {0}', [name]), 'warning');
   else playArtistSongs(answer.artist.tracks);
