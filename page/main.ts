@@ -34,7 +34,6 @@ import { askForFirstChart } from './library/home/trending';
 import { migrateAddedAt } from './library/migration';
 import { setUpLibrary } from './library/set-up';
 import { PlovikShare } from './library/sharing/plovik-share';
-import { extendMyWaveQueue } from './library/wave/wave-queue';
 import { applyFont } from './look/font';
 import { applyCustomStyles } from './look/personal/custom-css';
 import { setUpLook } from './look/set-up';
@@ -105,7 +104,7 @@ async function start(): Promise<void> {
     askForFirstChart,
     applyStartSettings,
     setUpSettingControls,
-    () => setUpPlayer({ isBlocked, getBlocks, extendMyWaveQueue }),
+    () => setUpPlayer({ isBlocked, getBlocks }),
     setUpLibrary,
     setUpLook,
     setUpLooksSetting,

@@ -25,7 +25,6 @@ import { setUpNormalizer } from './sound/normalizer';
 import { playFound, playList, playTrack } from './start';
 import { setTrackLoading } from './stream/loading';
 import { currentPosition } from './stream/place';
-import { taste } from './taste';
 import { togglePlayPause } from './transport';
 import { saveTrackTrim } from './trims';
 
@@ -463,9 +462,9 @@ test.each([
   ['the listener pauses', togglePlayPause, 'a'],
 ])('Next waits for more of My Wave, and meanwhile %s', async (_, meanwhile, current) => {
   let answer = (_hasMore: boolean) => {};
-  vi.spyOn(taste, 'extendMyWaveQueue').mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const more = () => new Promise<boolean>((resolve) => (answer = resolve));
   const list = [song('a')];
-  void playList({ songs: list, from: 0, as: 'wave' });
+  void playList({ songs: list, from: 0, as: 'wave', more });
   playNext();
   await meanwhile();
   appendSongs([song('b')]);
@@ -477,15 +476,15 @@ test.each([
 test('My Wave learns once from a song left early, and nothing from one that failed', async () => {
   const skipped: string[] = [];
   onTestFinished(on('plovik:wave-skip', ({ id }) => void skipped.push(id)));
-  const more = ['b', 'gone', 'c'];
-  vi.spyOn(taste, 'extendMyWaveQueue').mockImplementation(async () => {
-    appendSongs(more.splice(0).map((id) => song(id)));
+  const further = ['b', 'gone', 'c'];
+  const more = async () => {
+    appendSongs(further.splice(0).map((id) => song(id)));
     return true;
-  });
+  };
   server.answers['/api/stream-info'] = (query) =>
     query.get('id') === 'gone' ? { success: false, error: 'Gone' } : streamOf(query.get('id') ?? '');
   const list = [song('a')];
-  void playList({ songs: list, from: 0, as: 'wave' });
+  void playList({ songs: list, from: 0, as: 'wave', more });
   await hear();
   playNext();
   await hear();

@@ -26,6 +26,7 @@ import {
   newWish,
   placeOf,
   queueNext,
+  type Run,
   type RunKind,
 } from './queue/queue';
 import { followWaveSong, learnFromSkip } from './queue/wave-skip';
@@ -46,6 +47,8 @@ interface ListStart {
   from: number;
   /** What is started is known by this from then on. */
   as: Exclude<RunKind, 'song'>;
+  /** For a list that grows while it plays. */
+  more?: Run['more'];
 }
 
 interface Start {
@@ -66,10 +69,10 @@ const SKIPPED_IN: ReadonlySet<RunKind> = new Set([
 ]);
 
 /** Starts a list. It takes the queue's place, and what was running ends. */
-export async function playList({ songs, from, as }: ListStart): Promise<void> {
+export async function playList({ songs, from, as, more }: ListStart): Promise<void> {
   const track = songs[from];
   if (!track) return;
-  beginList(songs, from, as);
+  beginList(songs, from, as, more);
   await start(track, { by: 'listener', isSkippable: SKIPPED_IN.has(as), from });
 }
 

@@ -6,13 +6,10 @@ import type { Track } from '../../shared/track';
 export interface Taste {
   getBlocks(): BlockList;
   isBlocked(track: Track): boolean;
-  /** Answers whether My Wave added songs to its queue. */
-  extendMyWaveQueue(): Promise<boolean>;
 }
 
 /** A player by itself plays everything, and ends with its queue. */
 export const taste: Taste = {
   getBlocks: () => ({ artists: [], songs: [] }),
   isBlocked: () => false,
-  extendMyWaveQueue: () => Promise.resolve(false),
 };

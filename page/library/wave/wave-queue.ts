@@ -33,7 +33,7 @@ export async function playWave(): Promise<void> {
   }
   const chosen = wave.focusedIndex ? wave.tracks[wave.focusedIndex] : undefined;
   const songs = state.isHotPicks ? wave.tracks : notLikedSince(wave.tracks, chosen);
-  void playList({ songs, from: chosen ? songs.indexOf(chosen) : 0, as: 'wave' });
+  playAsWave(songs, chosen ? songs.indexOf(chosen) : 0);
   showToast(
     state.hotPicksTitle ? Tm('Playing {0}', [translateIfKnown(state.hotPicksTitle)]) : Tm('Playing My Wave'),
   );
@@ -43,6 +43,10 @@ export async function playWave(): Promise<void> {
 function notLikedSince(songs: readonly Track[], chosen: Track | undefined): readonly Track[] {
   const fresh = songs.filter((song) => song === chosen || !isFavorite(song));
   return fresh.length ? fresh : songs;
+}
+
+export function playAsWave(songs: readonly Track[], from: number): void {
+  void playList({ songs, from, as: 'wave', more: extendMyWaveQueue });
 }
 
 /** Answers whether songs joined the queue. Whoever asks during a top-up shares it. */

@@ -97,7 +97,7 @@ test.each([
   state.favorites = [song('S0'), song('S2')];
   await playWave();
   const queue = titles.map((title) => song(title));
-  expect(playList).toHaveBeenCalledWith({ songs: queue, from: start, as: 'wave' });
+  expect(playList).toHaveBeenCalledWith(expect.objectContaining({ songs: queue, from: start, as: 'wave' }));
 });
 
 test('mixes that a full storage refuses still count as those of today', async () => {

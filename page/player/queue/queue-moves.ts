@@ -7,14 +7,14 @@ import { playAgain, playEntry } from '../start';
 import { setTrackLoading } from '../stream/loading';
 import { currentPosition, seekTo } from '../stream/place';
 import { taste } from '../taste';
-import { takeLastHeard } from './queue';
+import { queueRun, takeLastHeard } from './queue';
 import { pickShuffleIndex } from './shuffle';
 import { learnFromSkip } from './wave-skip';
 
 /** Later than this into a song, Previous goes back to its beginning. */
 const RESTART_AFTER_S = 3;
-/** My Wave gets more songs when this many are left. */
-const WAVE_RESERVE = 3;
+/** A run that grows gets more songs when this many are left. */
+const RESERVE = 3;
 
 export function playNext(): void {
   moveOn('next');
@@ -30,21 +30,22 @@ function moveOn(by: 'next' | 'end'): void {
   if (!queue.length) return;
   // Already now: what My Wave adds may depend on it.
   if (by === 'next') learnFromSkip();
+  const { more } = queueRun();
   if (state.isShuffle) {
     void playEntry(pickShuffleIndex(), by);
     return;
   }
   let next = firstUnblocked(queueIndex + 1, queue.length);
   if (next >= queue.length) {
-    if (state.myWaveActive) {
-      void playNextOfWave(by);
+    if (more) {
+      void playWhatComes(more, by);
       return;
     }
     // Where every other song is blocked, the current one plays again.
     next = firstUnblocked(0, Math.max(0, queueIndex));
   }
   void playEntry(next, by);
-  if (state.myWaveActive && next >= queue.length - WAVE_RESERVE) void taste.extendMyWaveQueue();
+  if (next >= queue.length - RESERVE) void more?.();
 }
 
 function firstUnblocked(from: number, limit: number): number {
@@ -57,12 +58,12 @@ function firstUnblocked(from: number, limit: number): number {
   return index;
 }
 
-/** My Wave has played out: it is asked for more, and Next waits for the answer. */
-async function playNextOfWave(by: 'next' | 'end'): Promise<void> {
+/** The run has played out: it is asked for more, and Next waits for the answer. */
+async function playWhatComes(more: () => Promise<boolean>, by: 'next' | 'end'): Promise<void> {
   const load = currentLoad();
   setTrackLoading(true);
   updatePlayPauseButton(state.isPlaying, true);
-  const hasMore = await taste.extendMyWaveQueue().catch(() => false);
+  const hasMore = await more().catch(() => false);
   // The loading also ends when the last song begins to sound; only a pause takes Next back.
   if (load.signal.aborted || (!state.trackLoading && state.pausedByUser)) return;
   if (hasMore && state.queueIndex + 1 < state.queue.length) {

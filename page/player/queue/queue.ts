@@ -20,6 +20,8 @@ export interface Run {
   readonly kind: RunKind;
   /** Whoever still looks for songs of this run gives up with it. */
   readonly signal: AbortSignal;
+  /** Adds further songs near the queue's end, which Next waits for. Answers whether any came. */
+  readonly more: (() => Promise<boolean>) | undefined;
 }
 
 const MOST_HEARD = 100;
@@ -28,7 +30,7 @@ type Own = { -readonly [Field in 'queue' | 'queueIndex' | 'myWaveActive']: State
 const own: Own = state;
 
 let ending = new AbortController();
-let run: Run = { kind: 'list', signal: ending.signal };
+let run: Run = { kind: 'list', signal: ending.signal, more: undefined };
 let wish = new AbortController();
 /** Songs left behind, for Previous; the last one was left last. */
 let heard: QueuedTrack[] = [];
@@ -49,17 +51,22 @@ export function newWish(): AbortSignal {
 }
 
 /** A list takes the queue's place. What was running ends: My Wave, an album that still grows, a radio. */
-export function beginList(songs: readonly QueuedTrack[], index: number, kind: RunKind): void {
-  beginRun(kind);
+export function beginList(
+  songs: readonly QueuedTrack[],
+  index: number,
+  kind: RunKind,
+  more?: Run['more'],
+): void {
+  beginRun(kind, more);
   beginRound();
   put([...songs], index);
 }
 
 /** Something else was started, and the songs of the queue stay. */
-export function beginRun(kind: RunKind): void {
+export function beginRun(kind: RunKind, more?: Run['more']): void {
   ending.abort();
   ending = new AbortController();
-  run = { kind, signal: ending.signal };
+  run = { kind, signal: ending.signal, more };
   own.myWaveActive = kind === 'wave';
 }
 

@@ -11,6 +11,7 @@ import { make } from '../../../shell/widgets/make';
 import { showName } from '../../../shell/widgets/show-name';
 import { translateIfKnown } from '../../../shell/words';
 import { wave } from '../../wave/wave-list';
+import { playAsWave } from '../../wave/wave-queue';
 import { largeCover, playBadge } from '../home-card';
 import { recentSongs } from '../quick-access';
 import { Coverflow } from './coverflow';
@@ -102,7 +103,11 @@ export function setUpCarousel(): void {
   if (!row) return;
   const covers = new Coverflow(row, {
     focus: showFocused,
-    press: (from) => void playList({ songs: shown.songs, from, as: shown.mode === 'wave' ? 'wave' : 'list' }),
+    press(from) {
+      const { mode, songs } = shown;
+      if (mode === 'wave') playAsWave(songs, from);
+      else void playList({ songs, from, as: 'list' });
+    },
   });
   flow = covers;
   setUpGestures((by) => covers.step(by));
