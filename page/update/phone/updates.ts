@@ -1,6 +1,7 @@
 /**
- * On phones the pages keep themselves up to date: they fetch a signed package of newer pages and have the
- * application open those instead. Pages that never come up are put aside by the ones before them.
+ * Only the phone application uses this folder. It is built elsewhere, and shows these same pages with `SelvoPhone` in
+ * place of the host. There the pages keep themselves up to date: they fetch a signed package of newer pages and have
+ * the application open those instead. Pages that never come up are put aside by the ones before them.
  */
 
 import { PLOVIK_BUILD } from '../../../shared/build';
