@@ -4,14 +4,14 @@ import { boundsToSave, openingBounds, type WorkAreas } from './window-bounds';
 
 const rect = (x: number, y: number, width: number, height: number): Rect => ({ x, y, width, height });
 const primary = rect(0, 0, 1920, 1040);
-const second = rect(1920, 0, 1280, 720);
+const second = rect(1920, 0, 2560, 1400);
 const areas: WorkAreas = { primary, matching: ({ x }) => (x >= 1920 ? second : primary) };
 
 test.each<[string, unknown, Rect]>([
   ['nothing saved', null, rect(173, 73, 1574, 894)],
   ['as it was left', rect(50, 60, 800, 700), rect(50, 60, 800, 700)],
-  ['on the second display', rect(2000, 10, 800, 700), rect(2000, 10, 800, 700)],
-  ['beyond every display', rect(9000, -500, 800, 700), rect(2400, 0, 800, 700)],
+  ['on a second display, larger than the first', rect(2000, 10, 2400, 1300), rect(2000, 10, 2400, 1300)],
+  ['beyond every display', rect(9000, -500, 800, 700), rect(3680, 0, 800, 700)],
   ['larger than the screen', rect(0, 0, 5000, 5000), rect(0, 0, 1920, 1040)],
   ['smaller than a window may be', rect(10, 10, 5, 5), rect(10, 10, 360, 500)],
   ['a size that is no number', { ...rect(5, 5, 800, 700), width: 'wide' }, rect(780, 270, 360, 500)],

@@ -23,14 +23,15 @@ export function openingBounds(areas: WorkAreas, saved: Partial<Rect> | null): Re
 
 /** Fits a rectangle to the display that it matches best. A damaged one counts for nothing. */
 export function clampBounds(areas: WorkAreas, wanted: Partial<Rect>): Rect {
-  const { primary } = areas;
   const isUsable = Number.isFinite(wanted.width) && Number.isFinite(wanted.height);
   const given = isUsable ? wanted : {};
-  const width = Math.max(minimumSize.width, Math.min(given.width ?? 0, primary.width));
-  const height = Math.max(minimumSize.height, Math.min(given.height ?? 0, primary.height));
   const x = Number.isFinite(given.x) ? given.x : undefined;
   const y = Number.isFinite(given.y) ? given.y : undefined;
-  const area = areas.matching(rounded({ x: x ?? primary.x, y: y ?? primary.y, width, height }));
+  const { width: leastWidth, height: leastHeight } = minimumSize;
+  const asked = { width: given.width ?? leastWidth, height: given.height ?? leastHeight };
+  const area = areas.matching(rounded({ x: x ?? areas.primary.x, y: y ?? areas.primary.y, ...asked }));
+  const width = Math.max(leastWidth, Math.min(asked.width, area.width));
+  const height = Math.max(leastHeight, Math.min(asked.height, area.height));
   return rounded({
     x: held(x, width, area.x, area.width),
     y: held(y, height, area.y, area.height),
