@@ -5,6 +5,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { BrowserWindow, useEngine } from './browser-window';
 import { Engine, type ScreenSize } from './engine';
+import { machine } from './platform';
 import { partitionsSettled, session, usePartitions } from './session';
 import { SingleInstance } from './single-instance';
 
@@ -94,8 +95,8 @@ class App extends EventEmitter {
     const home = homedir();
     if (name === 'downloads') return downloadsFolder(home);
     if (name === 'userData') return join(this.getPath('appData'), manifest.productName);
-    if (process.platform === 'win32') return process.env.APPDATA ?? join(home, 'AppData', 'Roaming');
-    if (process.platform === 'darwin') return join(home, 'Library', 'Application Support');
+    if (machine === 'win32') return process.env.APPDATA ?? join(home, 'AppData', 'Roaming');
+    if (machine === 'darwin') return join(home, 'Library', 'Application Support');
     return configFolder(home);
   }
 

@@ -6,6 +6,7 @@ import { SiteContents } from './site-contents';
 import { ContentView } from './views/content-view';
 import type { Rectangle } from './views/placement';
 import { WebContents, type WebPreferences } from './web-contents';
+import { WindowButtons } from './window-buttons';
 
 export interface WindowOptions extends Partial<Rectangle> {
   title?: string;
@@ -13,6 +14,7 @@ export interface WindowOptions extends Partial<Rectangle> {
   show?: boolean;
   minWidth?: number;
   minHeight?: number;
+  trafficLightPosition?: { x: number; y: number };
   webPreferences?: WebPreferences;
 }
 
@@ -58,6 +60,7 @@ export class BrowserWindow extends EventEmitter {
   private destroyed = false;
   private windowId = 0;
   private barHeight = 0;
+  private readonly buttons: WindowButtons | undefined;
 
   constructor(options: WindowOptions = {}) {
     super();
@@ -75,7 +78,9 @@ export class BrowserWindow extends EventEmitter {
       this.once('closed', () => partition.closeWindow(this.started));
     } else {
       this.started = Promise.resolve(engine);
-      this.webContents = new WebContents(engine, (event) => this.takePageEvent(event));
+      const page = new WebContents(engine, (event) => this.takePageEvent(event));
+      this.webContents = page;
+      if (options.trafficLightPosition) this.buttons = new WindowButtons(page, options.trafficLightPosition);
     }
     this.opened = this.open(webPreferences);
     this.opened.catch((error) => {
@@ -206,12 +211,15 @@ export class BrowserWindow extends EventEmitter {
     if (!prevented) this.destroy();
   }
 
+  setWindowButtonVisibility(isVisible: boolean): void {
+    this.buttons?.show(isVisible);
+  }
+
   // What a browser window can't have; the pages draw their own bar and buttons.
   setAlwaysOnTop(): void {}
   setBackgroundColor(): void {}
   setIcon(): void {}
   setAppDetails(): void {}
-  setWindowButtonVisibility(): void {}
 
   destroy(): void {
     if (this.destroyed) return;

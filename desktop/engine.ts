@@ -5,6 +5,7 @@ import { pathToFileURL } from 'node:url';
 import { DevTools } from './devtools';
 import { setSettingsAside, writeFirstPreferences } from './engine-settings';
 import { findBrowser } from './find-browser';
+import { machine } from './platform';
 
 /** A page that the browser shows, with the protocol session that steers it. */
 export interface EnginePage {
@@ -51,8 +52,7 @@ const ownSwitches = [
 const firstPageFile = join(__dirname, 'first-page.html');
 
 /** Without a display the window is drawn in memory, which still plays sound and can be looked at. */
-export const isHeadless =
-  process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+export const isHeadless = machine === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
 
 /** The browser that shows one window: the application's own, or a storage partition's. */
 export class Engine {
@@ -101,7 +101,7 @@ export class Engine {
     // A process group of its own, so that ending the application never leaves a part of it behind.
     const child = spawn(program, args, {
       stdio: ['ignore', 'ignore', process.env.PLOVIK_DEBUG === '1' ? 'inherit' : 'ignore', 'pipe', 'pipe'],
-      detached: process.platform !== 'win32',
+      detached: machine !== 'win32',
     });
     const gone = new Promise<never>((_, reject) => {
       child.once('error', reject);
@@ -184,7 +184,7 @@ function endFamily(browser: ChildProcess): void {
   const { pid } = browser;
   if (!pid || browser.exitCode !== null) return;
   try {
-    if (process.platform === 'win32') browser.kill('SIGKILL');
+    if (machine === 'win32') browser.kill('SIGKILL');
     else process.kill(-pid, 'SIGKILL');
   } catch {
     // It ended in between.

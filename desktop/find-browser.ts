@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { machine } from './platform';
 
 const commands = [
   'chromium',
@@ -31,6 +32,6 @@ export function findBrowser(): string | undefined {
   const onPath = (process.env.PATH ?? '')
     .split(delimiter)
     .flatMap((folder) => commands.map((command) => join(folder, command)));
-  const candidates = [process.env.SELVO_BROWSER ?? '', ...(places[process.platform] ?? []), ...onPath];
+  const candidates = [process.env.SELVO_BROWSER ?? '', ...(places[machine] ?? []), ...onPath];
   return candidates.find((path) => path && existsSync(path));
 }

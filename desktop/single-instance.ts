@@ -4,6 +4,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync 
 import { createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { machine } from './platform';
 
 /** What a second copy hands to the running one. */
 export interface SecondCopy {
@@ -101,7 +102,7 @@ export class SingleInstance {
 
 /** One that no other user can guess or take first. The application's own folder may be too deep for a socket. */
 function privateAddress(): string {
-  if (process.platform === 'win32') return `\\\\.\\pipe\\selvo-${randomUUID()}`;
+  if (machine === 'win32') return `\\\\.\\pipe\\selvo-${randomUUID()}`;
   return join(mkdtempSync(join(tmpdir(), 'selvo-instance-')), 'socket');
 }
 

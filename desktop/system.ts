@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
 import type { ScreenSize } from './engine';
+import { machine } from './platform';
 import type { Rectangle } from './views/placement';
 
 /** What this machine can't do is accepted and told, so that the application goes on without it. */
@@ -101,7 +102,7 @@ export const dialog = {
 };
 
 function openOutside(address: string): void {
-  const program = { darwin: 'open', win32: 'explorer' }[process.platform as string] ?? 'xdg-open';
+  const program = { darwin: 'open', win32: 'explorer' }[machine as string] ?? 'xdg-open';
   const child = spawn(program, [address], { detached: true, stdio: 'ignore' });
   // The query of a sign-in's address holds its token.
   child.on('error', () => missing(`opening ${address.split('?')[0]}`));
@@ -120,7 +121,7 @@ export const clipboard = {
   /** Done when it returns, as in Electron; throws where the desktop has no program that does it. */
   writeText: (text: string): void => {
     const tool = process.env.WAYLAND_DISPLAY ? ['wl-copy'] : ['xclip', '-selection', 'clipboard'];
-    const [program = '', ...args] = process.platform === 'darwin' ? ['pbcopy'] : tool;
+    const [program = '', ...args] = machine === 'darwin' ? ['pbcopy'] : tool;
     const { status } = spawnSync(program, args, {
       input: text,
       stdio: ['pipe', 'ignore', 'ignore'],

@@ -1,0 +1,39 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { inWorld } from '../world/control';
+import { Application } from './application';
+
+describe.skipIf(!inWorld)('on macOS', () => {
+  let app: Application;
+  let page: Page;
+
+  beforeAll(async () => {
+    app = await Application.launch({ env: { SELVO_PLATFORM: 'darwin' } });
+    ({ page } = app);
+  });
+  afterAll(() => app?.close());
+
+  /** What a page shows where the system's window buttons lie. */
+  const underButtons = () =>
+    page.locator('#macos-window-buttons').evaluate((row) =>
+      [...row.children].flatMap((button) => {
+        const { x, y } = button.getBoundingClientRect();
+        const under = document.elementsFromPoint(x + 6, y + 6).filter((one) => !row.contains(one));
+        const things = under.filter((one) => one.matches('svg, img, button, a, #wiz-card'));
+        return things.map((one) => `${one.tagName} in ${one.parentElement?.className}`);
+      }),
+    );
+
+  test('no page has anything under the window’s buttons, and the first run can be skipped', async () => {
+    const widths = [1400, 800, 360];
+    for (const name of ['chooser', 'welcome', 'index']) {
+      await page.waitForURL(new RegExp(`${name}.html`));
+      for (const width of widths) {
+        await page.setViewportSize({ width, height: 700 });
+        expect(await underButtons(), `${name}, ${width} wide`).toEqual([]);
+      }
+      if (name === 'chooser') await page.locator('#universe-music').click();
+      if (name === 'welcome') await page.getByRole('button', { name: 'Passer' }).click();
+    }
+  });
+});
