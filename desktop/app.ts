@@ -8,6 +8,7 @@ import { Engine, type ScreenSize } from './engine';
 import { machine } from './platform';
 import { partitionsSettled, session, usePartitions } from './session';
 import { SingleInstance } from './single-instance';
+import { dock } from './system';
 
 interface RelaunchOptions {
   execPath?: string;
@@ -35,11 +36,13 @@ class CommandLine {
 class App extends EventEmitter {
   readonly isPackaged = false;
   readonly commandLine = new CommandLine();
-  readonly dock = undefined;
+  readonly dock = process.platform === 'darwin' ? dock : undefined;
   private readonly readiness: Promise<void>;
   private markReady: () => void = () => {};
   private instance: SingleInstance | undefined;
-  private engine: Engine | undefined;
+  /** The browser of the application's own pages. It ends with the last window; the next one starts it again. */
+  private engine: Promise<Engine> | undefined;
+  private lastEngineClosed: Promise<void> | undefined;
   private next: RelaunchOptions | undefined;
   private ready = false;
   private ending = false;
@@ -55,32 +58,50 @@ class App extends EventEmitter {
 
   /** Opens the browser; the application is ready once it stands. */
   async start(onScreen: (screen: ScreenSize) => void): Promise<void> {
-    const folder = join(this.getPath('userData'), 'engine');
-    mkdirSync(folder, { recursive: true });
-    const switches = this.commandLine.forBrowser();
-    const starting = Engine.start({ folder, switches });
+    const starting = this.openEngine();
     // The first call takes a while, and nobody waits for it now.
     systemLocale();
     const engine = await starting;
-    this.engine = engine;
-    engine.onExit(() => {
-      // The person closed the browser's window, or it fell over: either way nothing is left to show.
-      if (!this.ending) setImmediate(() => this.quit());
-    });
     const [screen, version] = await Promise.all([
       engine.readScreen(),
       engine.devtools.send('Browser.getVersion'),
     ]);
     onScreen(screen);
-    session.defaultSession.engine = engine;
-    usePartitions(
-      { folder: join(this.getPath('userData'), 'Partitions'), switches },
-      String(version.userAgent),
+    const partitions = { folder: join(this.getPath('userData'), 'Partitions') };
+    usePartitions({ ...partitions, switches: this.commandLine.forBrowser() }, String(version.userAgent));
+    useEngine(
+      () => this.openEngine(),
+      () => this.windowClosed(),
     );
-    useEngine(engine, () => this.windowClosed());
     this.ready = true;
     this.emit('ready');
     this.markReady();
+  }
+
+  private openEngine(): Promise<Engine> {
+    this.engine ??= this.startEngine();
+    return this.engine;
+  }
+
+  private async startEngine(): Promise<Engine> {
+    await this.lastEngineClosed;
+    const folder = join(this.getPath('userData'), 'engine');
+    mkdirSync(folder, { recursive: true });
+    const engine = await Engine.start({ folder, switches: this.commandLine.forBrowser() });
+    const own = this.engine;
+    engine.onExit(() => {
+      // The person closed the browser's window, or it fell over: either way nothing is left to show.
+      if (!this.ending && this.engine === own) setImmediate(() => this.quit());
+    });
+    session.defaultSession.use(engine);
+    return engine;
+  }
+
+  private async closeEngine(): Promise<void> {
+    const closed = this.engine?.then((engine) => engine.close()).catch(() => {});
+    this.engine = undefined;
+    this.lastEngineClosed = closed;
+    await closed;
   }
 
   isReady = (): boolean => this.ready;
@@ -120,6 +141,7 @@ class App extends EventEmitter {
     if (this.quitting || BrowserWindow.getAllWindows().length) return;
     if (this.listenerCount('window-all-closed')) this.emit('window-all-closed');
     else this.quit();
+    if (!this.ending) void this.closeEngine();
   }
 
   quit(): void {
@@ -148,7 +170,7 @@ class App extends EventEmitter {
   }
 
   private async end(code: number, announced: boolean): Promise<void> {
-    await Promise.all([this.engine?.close(), partitionsSettled()]);
+    await Promise.all([this.closeEngine(), partitionsSettled()]);
     if (announced) this.emit('quit', {}, code);
     this.releaseSingleInstanceLock();
     if (this.next) {
@@ -159,8 +181,8 @@ class App extends EventEmitter {
   }
 
   async getGPUInfo(): Promise<unknown> {
-    if (!this.engine) return {};
-    const { gpu } = await this.engine.devtools.send('SystemInfo.getInfo');
+    const { devtools } = await this.openEngine();
+    const { gpu } = await devtools.send('SystemInfo.getInfo');
     const { devices, featureStatus, auxAttributes } = gpu as {
       devices: { vendorId: number; deviceId: number }[];
       featureStatus?: Record<string, string>;

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
-import { type FileOptions, fileAddress } from './contents';
+import { type Contents, type FileOptions, fileAddress } from './contents';
 import { type Engine, isHeadless } from './engine';
+import { Keyboard } from './keyboard';
 import { session } from './session';
 import { SiteContents } from './site-contents';
 import { ContentView } from './views/content-view';
@@ -18,6 +19,8 @@ export interface WindowOptions extends Partial<Rectangle> {
   webPreferences?: WebPreferences;
 }
 
+const MACOS_GROWS_MS = 700;
+
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
 /** A window that has just been placed learns its outer and its inner size at different moments. */
@@ -30,12 +33,12 @@ const BAR_HEIGHT = `(async () => {
   return 0;
 })()`;
 
-let engine: Engine | undefined;
+let openEngine: (() => Promise<Engine>) | undefined;
 let onClosed: () => void = () => {};
 
 /** Called once, before the application is told that it is ready. */
-export function useEngine(started: Engine, windowClosed: () => void): void {
-  engine = started;
+export function useEngine(open: () => Promise<Engine>, windowClosed: () => void): void {
+  openEngine = open;
   onClosed = windowClosed;
 }
 
@@ -48,14 +51,16 @@ export class BrowserWindow extends EventEmitter {
   static getAllWindows = (): BrowserWindow[] => [...BrowserWindow.all];
 
   readonly webContents: WebContents | SiteContents;
+  readonly keyboard: Keyboard;
   readonly contentView = new ContentView(this);
-  /** A partition's window has a browser of its own, which has to start first. */
+  /** A partition's window has a browser of its own, which has to start first. So has the second main window. */
   private readonly started: Promise<Engine>;
   private readonly opened: Promise<void>;
   private bounds: Rectangle;
   private normalBounds: Rectangle;
   private minimum = { width: 0, height: 0 };
   private state: WindowState = 'normal';
+  private isFilled = false;
   private shown: boolean;
   private destroyed = false;
   private windowId = 0;
@@ -64,7 +69,7 @@ export class BrowserWindow extends EventEmitter {
 
   constructor(options: WindowOptions = {}) {
     super();
-    if (!engine) throw new Error('Cannot create BrowserWindow before app is ready');
+    if (!openEngine) throw new Error('Cannot create BrowserWindow before app is ready');
     const { parent, width = 800, height = 600, webPreferences = {} } = options;
     const { x = 0, y = 0 } = { ...(parent && middleOf(parent.bounds, width, height)), ...options };
     this.bounds = { x, y, width, height };
@@ -77,11 +82,13 @@ export class BrowserWindow extends EventEmitter {
       this.webContents = new SiteContents(this.started, partition.webRequest);
       this.once('closed', () => partition.closeWindow(this.started));
     } else {
-      this.started = Promise.resolve(engine);
-      const page = new WebContents(engine, (event) => this.takePageEvent(event));
+      this.started = openEngine();
+      const page = new WebContents(this.started, (event) => this.takePageEvent(event));
       this.webContents = page;
       if (options.trafficLightPosition) this.buttons = new WindowButtons(page, options.trafficLightPosition);
     }
+    this.keyboard = new Keyboard(this, this.webContents);
+    this.webContents.keyboardOf = () => this.keyboard;
     this.opened = this.open(webPreferences);
     this.opened.catch((error) => {
       if (!this.destroyed) console.error('The window could not be opened:', error);
@@ -89,6 +96,7 @@ export class BrowserWindow extends EventEmitter {
     });
     BrowserWindow.all.push(this);
     if (parent) this.closeWith(parent);
+    if (this.shown) this.keyboard.activate();
   }
 
   private async open(preferences: WebPreferences): Promise<void> {
@@ -109,7 +117,10 @@ export class BrowserWindow extends EventEmitter {
   private closeWith(parent: BrowserWindow): void {
     const follow = () => this.destroy();
     parent.once('closed', follow);
-    this.once('closed', () => parent.off('closed', follow));
+    this.once('closed', () => {
+      parent.off('closed', follow);
+      if (parent.isVisible()) parent.keyboard.activate();
+    });
   }
 
   async loadURL(url: string): Promise<void> {
@@ -164,6 +175,7 @@ export class BrowserWindow extends EventEmitter {
     this.shown = true;
     this.setState(this.state === 'minimized' ? 'normal' : this.state);
     if (!wasShown) this.emit('show');
+    this.keyboard.activate();
   }
 
   /** The nearest that a browser window has to hiding is being minimised. */
@@ -172,14 +184,17 @@ export class BrowserWindow extends EventEmitter {
     this.shown = false;
     void this.opened.then(() => this.setWindowState('minimized'));
     this.emit('hide');
+    this.keyboard.leave();
   }
 
   focus(): void {
+    this.keyboard.activate();
     void this.started.then((started) => started.send('Page.bringToFront')).catch(() => {});
   }
 
   minimize(): void {
     this.setState('minimized', 'minimize');
+    this.keyboard.leave();
   }
 
   maximize(): void {
@@ -192,16 +207,32 @@ export class BrowserWindow extends EventEmitter {
 
   restore(): void {
     this.setState('normal', 'restore');
+    this.keyboard.activate();
+  }
+
+  /** A site's page fills the screen by its own window, and this one only counts as full. */
+  fill(isFilled: boolean): void {
+    if (this.isFilled === isFilled) return;
+    this.isFilled = isFilled;
+    this.emit(isFilled ? 'enter-full-screen' : 'leave-full-screen');
   }
 
   setFullScreen(on: boolean): void {
-    this.setState(on ? 'fullscreen' : 'normal', on ? 'enter-full-screen' : 'leave-full-screen');
+    if (on === this.isFullScreen()) return;
+    const change = () => {
+      if (this.isFilled) this.fill(on);
+      else this.setState(on ? 'fullscreen' : 'normal', on ? 'enter-full-screen' : 'leave-full-screen');
+    };
+    // There the window grows and shrinks slowly, and only then says so.
+    if (process.platform === 'darwin') setTimeout(change, MACOS_GROWS_MS);
+    else change();
   }
 
+  isFocused = (): boolean => this.keyboard.isActive;
   isVisible = (): boolean => this.shown && !this.destroyed;
   isMinimized = (): boolean => this.state === 'minimized';
   isMaximized = (): boolean => this.state === 'maximized';
-  isFullScreen = (): boolean => this.state === 'fullscreen';
+  isFullScreen = (): boolean => this.state === 'fullscreen' || this.isFilled;
   isDestroyed = (): boolean => this.destroyed;
 
   close(): void {
@@ -225,6 +256,7 @@ export class BrowserWindow extends EventEmitter {
     if (this.destroyed) return;
     this.destroyed = true;
     BrowserWindow.all = BrowserWindow.all.filter((window) => window !== this);
+    this.keyboard.leave();
     this.emit('closed');
     onClosed();
   }
@@ -252,14 +284,24 @@ export class BrowserWindow extends EventEmitter {
   }
 
   private takePageEvent(event: string): void {
-    if (event === 'blur' || event === 'focus') {
-      this.emit(event);
+    if (event === 'blur') {
+      this.keyboard.leaveSoon();
+    } else if (event === 'focus') {
+      this.emit('lifted');
+      this.turnTo(this.webContents);
     } else if (event === 'resize') {
       void this.readBounds();
     } else if (event === 'visible' && !this.shown) {
       // Hidden, it still has its place in the task bar, where the person found it.
       this.show();
     }
+  }
+
+  /** The person has pressed a page, or the window as a whole. */
+  private turnTo(page: Contents): void {
+    const { keyboard } = this;
+    if (keyboard.isActive) keyboard.giveTo(page);
+    else if (this.shown) keyboard.activate();
   }
 
   /** The person moved or resized the window; the browser doesn't say so itself. */

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { pathToFileURL } from 'node:url';
 import type { Engine } from './engine';
+import type { Keyboard } from './keyboard';
 
 export interface FileOptions {
   query?: Record<string, string>;
@@ -17,12 +18,20 @@ export function fileAddress(path: string, options: FileOptions = {}): string {
 type OpenHandler = (details: { url: string }) => { action: string };
 
 /** What a window's page is to the host, whether it is one of the application's own or an outside site. */
-export class Contents extends EventEmitter {
+export abstract class Contents extends EventEmitter {
   /** What the window shows, and in which script context: by the browser's word, not by the page's own. */
   protected shown = { url: '', frame: '', context: 0 };
   protected openHandler: OpenHandler = () => ({ action: 'allow' });
+  /** Of the window that shows the page. A hidden view has none. */
+  keyboardOf: () => Keyboard | undefined = () => undefined;
+  focusOnNavigation = true;
   /** The load under way. As in Electron it lasts beyond `did-finish-load`, until `did-stop-loading`. */
   private load: object | undefined;
+
+  constructor() {
+    super();
+    this.on('did-navigate', () => this.focusOnNavigation && this.keyboardOf()?.giveTo(this));
+  }
 
   /** Of the page that shows, also while the next one has been asked for. */
   getURL(): string {
@@ -32,6 +41,19 @@ export class Contents extends EventEmitter {
   isLoading(): boolean {
     return this.load !== undefined;
   }
+
+  isFocused(): boolean {
+    return this.keyboardOf()?.isWith(this) ?? false;
+  }
+
+  /** Brings the window to the front with it. */
+  focus(): void {
+    const keyboard = this.keyboardOf();
+    keyboard?.activate();
+    keyboard?.giveTo(this);
+  }
+
+  abstract press(letter: string): void;
 
   setWindowOpenHandler(handler: OpenHandler): void {
     this.openHandler = handler;

@@ -135,6 +135,13 @@ export class Engine {
     return (answer.result as { value?: unknown }).value;
   }
 
+  /** Presses the key of a letter or the space bar. */
+  async press(letter: string): Promise<void> {
+    const key = { key: letter, code: letter === ' ' ? 'Space' : `Key${letter.toUpperCase()}` };
+    await this.send('Input.dispatchKeyEvent', { type: 'keyDown', text: letter, ...key });
+    await this.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  }
+
   async capture(format: 'png' | 'jpeg', quality?: number): Promise<Buffer> {
     const { data } = await this.send('Page.captureScreenshot', { format, quality });
     return Buffer.from(String(data), 'base64');

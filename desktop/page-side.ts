@@ -119,7 +119,8 @@ export function setUpPageSide(side: PageSide): void {
     tell({ kind: 'open', url: link.href });
   });
   addEventListener('blur', () => tell({ kind: 'window', event: 'blur' }));
-  addEventListener('focus', () => tell({ kind: 'window', event: 'focus' }));
+  for (const turned of ['focus', 'pointerdown'])
+    addEventListener(turned, () => tell({ kind: 'window', event: 'focus' }), { capture: turned !== 'focus' });
   addEventListener('resize', () => tell({ kind: 'window', event: 'resize' }));
   // A window that was moved says nothing; the pointer's next movement in it gives it away.
   let place = { x: screenX, y: screenY };

@@ -9,6 +9,8 @@ import { app } from './app';
 import { unpacked } from './archive';
 import { BrowserWindow } from './browser-window';
 import { ipcMain } from './ipc';
+import { Keyboard } from './keyboard';
+import { actAsPerson } from './person';
 import { createSafeStorage } from './safe-storage';
 import { session } from './session';
 import {
@@ -20,9 +22,7 @@ import {
   nativeImage,
   nativeTheme,
   net,
-  type OutsidePress,
   powerMonitor,
-  pressOutside,
   screen,
   shell,
   Tray,
@@ -48,6 +48,7 @@ const electron = {
   shell,
   Tray,
   WebContentsView,
+  webContents: { getFocusedWebContents: () => Keyboard.page ?? null },
 } satisfies { [Name in keyof typeof Electron]?: unknown };
 
 type Load = (request: string, ...rest: unknown[]) => unknown;
@@ -58,7 +59,7 @@ loader._load = (request, ...rest) => {
   return load.call(Module, request === 'original-fs' ? 'fs' : unpacked(request), ...rest);
 };
 
-process.on('message', (press: OutsidePress) => pressOutside(press));
+process.on('message', actAsPerson);
 require(join(__dirname, '..', 'host', 'boot.js'));
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.quit());
 setImmediate(() => {

@@ -24,14 +24,25 @@ const permissions: Record<string, string> = {
 const storageTypes = { serviceworkers: 'service_workers', cachestorage: 'cache_storage' };
 
 class Session {
-  engine: Engine | undefined;
+  private engine: Engine | undefined;
+  private allowed: string[] = [];
+
+  use(engine: Engine): void {
+    this.engine = engine;
+    this.grant();
+  }
 
   /** The browser asks nobody: what the check allows the application's own pages is granted at once. */
   setPermissionCheckHandler(check: PermissionCheck | null): void {
-    const allowed = Object.entries(permissions)
+    this.allowed = Object.entries(permissions)
       .filter(([name]) => check?.(null, name, 'file:///', { requestingUrl: 'file:///' }))
       .map(([, name]) => name);
-    this.engine?.devtools.send('Browser.grantPermissions', { permissions: allowed }).catch(() => {});
+    this.grant();
+  }
+
+  private grant(): void {
+    const { allowed: permissions } = this;
+    this.engine?.devtools.send('Browser.grantPermissions', { permissions }).catch(() => {});
   }
 
   setPermissionRequestHandler(): void {}

@@ -45,6 +45,10 @@ export class SiteContents extends Contents {
     await this.navigate(await this.started, url);
   }
 
+  press(letter: string): void {
+    this.started.then((engine) => engine.press(letter)).catch(() => {});
+  }
+
   protected moveInPage(frameId: unknown, url: string): void {
     const isMainFrame = frameId === this.shown.frame;
     if (isMainFrame) this.shown.url = url;

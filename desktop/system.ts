@@ -136,22 +136,22 @@ export const net = { fetch };
 interface MenuItem {
   label?: string;
   click?: () => void;
+  submenu?: MenuItem[];
 }
 
 interface MenuOf {
   items: MenuItem[];
 }
 
-let tray: Tray | undefined;
-
-/** There is no icon to click on; see `pressOutside`. */
+/** There is no icon to click on; `person.ts` does. */
 export class Tray extends EventEmitter {
+  static last: Tray | undefined;
   menu: MenuOf = { items: [] };
 
   constructor() {
     super();
     missing('the tray icon');
-    tray = this;
+    Tray.last = this;
   }
   setContextMenu(menu: MenuOf): void {
     this.menu = menu;
@@ -161,17 +161,22 @@ export class Tray extends EventEmitter {
 }
 
 export const Menu = {
+  last: undefined as MenuOf | null | undefined,
   buildFromTemplate: (items: MenuItem[]): MenuOf => ({ items }),
-  setApplicationMenu: (): void => {},
+  setApplicationMenu(menu: MenuOf | null): void {
+    Menu.last = menu;
+  },
 };
 
 /** Pictures are for the places that a browser window can't have. */
 const picture = { resize: (): object => picture };
 export const nativeImage = { createFromPath: (): object => picture };
 
-const shortcuts = new Map<string, () => void>();
+export const dock = { setIcon: (file: string): void => console.log(`[desktop] the Dock shows ${file}`) };
 
-/** Accepted, though no key of the system leads here; see `pressOutside`. */
+export const shortcuts = new Map<string, () => void>();
+
+/** Accepted, though no key of the system leads here. */
 export const globalShortcut = {
   register(key: string, press: () => void): boolean {
     if (shortcuts.has(key)) return false;
@@ -182,22 +187,6 @@ export const globalShortcut = {
   unregister: (key: string): void => void shortcuts.delete(key),
   unregisterAll: (): void => shortcuts.clear(),
 };
-
-/** What a person presses outside the window. Without a label, `tray` is the icon itself. */
-export interface OutsidePress {
-  tray?: string;
-  key?: string;
-}
-
-/**
- * Tests press what isn't there: the Node program that started this one sends `{ tray: 'Quit' }` or
- * `{ key: 'MediaNextTrack' }` over the channel between the two.
- */
-export function pressOutside(press: OutsidePress): void {
-  if (press.key) shortcuts.get(press.key)?.();
-  if (press.tray) tray?.menu.items.find((item) => item.label === press.tray)?.click?.();
-  else if (press.tray === '') tray?.emit('click');
-}
 
 /** Not offered here, which the application asks first. */
 export const Notification = { isSupported: (): boolean => false };

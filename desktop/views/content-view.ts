@@ -10,7 +10,7 @@ export class ContentView {
   constructor(private readonly window: WindowBelow) {
     for (const change of WINDOW_CHANGES) window.on(change, () => this.each((view) => view.place()));
     // A press on the window has lifted it above the sites' windows.
-    window.on('focus', () => this.each((view) => view.raise()));
+    window.on('lifted', () => this.each((view) => view.raise()));
     // A site's window would stay on the screen.
     window.once('closed', () => this.each((view) => view.webContents.close()));
   }

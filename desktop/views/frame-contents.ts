@@ -2,7 +2,7 @@ import { BridgedContents } from '../bridged-contents';
 import { type FileOptions, fileAddress } from '../contents';
 import type { PageMessage } from '../page-side';
 import { WebContents } from '../web-contents';
-import type { Placement } from './placement';
+import { keyboardAt, type Placement } from './placement';
 
 let lastNumber = 0;
 
@@ -15,6 +15,7 @@ export class FrameContents extends BridgedContents {
 
   constructor(private readonly placement: Placement) {
     super();
+    this.keyboardOf = () => keyboardAt(placement);
   }
 
   isDestroyed = (): boolean => this.destroyed;
@@ -32,11 +33,16 @@ export class FrameContents extends BridgedContents {
 
   async executeJavaScript(code: string): Promise<unknown> {
     if (!this.page || !this.shown.context) throw new Error('The view has no page.');
-    return await this.page.engine.evaluate(code, { contextId: this.shown.context });
+    return await this.page.executeJavaScript(code, { contextId: this.shown.context });
   }
 
-  focus(): void {
+  override focus(): void {
+    super.focus();
     this.executeJavaScript('window.focus()').catch(() => {});
+  }
+
+  press(letter: string): void {
+    this.page?.press(letter);
   }
 
   close(): void {
@@ -49,13 +55,14 @@ export class FrameContents extends BridgedContents {
   }
 
   override take(message: PageMessage): void {
+    if (message.kind !== 'window') super.take(message);
     // A press on the view lifts the whole window.
-    if (message.kind === 'window' && message.event === 'focus') this.page?.take(message);
-    else super.take(message);
+    else if (message.event === 'focus') this.focus();
   }
 
   arrive(frame: string, url: string): void {
     this.shown = { url, frame, context: 0 };
+    this.emit('did-navigate', {}, url);
   }
 
   readonly draw = (): void => {

@@ -1,4 +1,5 @@
 import type { EventEmitter } from 'node:events';
+import type { Keyboard } from '../keyboard';
 
 export interface Rectangle {
   x: number;
@@ -11,8 +12,11 @@ export interface Rectangle {
 export interface WindowBelow extends EventEmitter {
   readonly webContents: unknown;
   readonly hasOutsideBar: boolean;
+  readonly keyboard: Keyboard;
   getBounds(): Rectangle;
   getContentBounds(): Rectangle;
+  /** A view's page has gone to full screen, or left it by itself. */
+  fill(isFilled: boolean): void;
   isVisible(): boolean;
   isMinimized(): boolean;
 }
@@ -22,4 +26,9 @@ export interface Placement {
   window: WindowBelow | undefined;
   bounds: Rectangle;
   isVisible: boolean;
+}
+
+/** A hidden view can't take the keyboard. */
+export function keyboardAt({ window, isVisible }: Placement): Keyboard | undefined {
+  return isVisible ? window?.keyboard : undefined;
 }

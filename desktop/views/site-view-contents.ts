@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Engine } from '../engine';
+import { type Engine, isHeadless } from '../engine';
 import type { Partition } from '../partition';
 import { SiteContents } from '../site-contents';
-import type { Placement } from './placement';
+import { keyboardAt, type Placement } from './placement';
 import { followPresses } from './presses';
 import { SiteFrames } from './site-frames';
 import { SiteWindow } from './site-window';
@@ -41,9 +41,10 @@ export class SiteViewContents extends SiteContents {
 
   constructor(
     private readonly partition: Partition,
-    placement: Placement,
+    private readonly placement: Placement,
   ) {
     super(partition.openWindow(), partition.webRequest);
+    this.keyboardOf = () => keyboardAt(placement);
     this.window = new SiteWindow(this.started, placement);
     this.opened = this.open().then(() => this.started);
     this.opened.catch(() => this.lose('launch-failed'));
@@ -61,7 +62,7 @@ export class SiteViewContents extends SiteContents {
     await engine.evaluateInFirstPage('0');
     await Promise.all([
       super.open(),
-      followPresses(engine, (type) => this.emit('input-event', {}, { type })),
+      followPresses(engine, (type) => this.takePress(type)),
       this.frames.follow(engine, (frame, message) =>
         this.tell(() => this.emit('console-message', { frame, message })),
       ),
@@ -71,10 +72,15 @@ export class SiteViewContents extends SiteContents {
   isDestroyed = (): boolean => this.destroyed;
   getTitle = (): string => this.title;
   draw = (): void => this.window.place();
-  focus = (): void => this.window.raise();
+  raise = (): void => this.window.raise();
   reload = (): void => this.steer('Page.reload');
   /** The protocol can't silence a page. */
   setAudioMuted(): void {}
+
+  override focus(): void {
+    super.focus();
+    this.raise();
+  }
 
   override async loadURL(url: string): Promise<void> {
     await this.opened;
@@ -181,6 +187,23 @@ export class SiteViewContents extends SiteContents {
 
   private steer(method: string, params = {}): void {
     this.opened.then((engine) => engine.send(method, params)).catch(() => {});
+  }
+
+  private takePress(type: string): void {
+    const { window } = this.placement;
+    if (type === 'filled' || type === 'left') {
+      const isFilled = type === 'filled';
+      this.emit(isFilled ? 'enter-html-full-screen' : 'leave-html-full-screen');
+      window?.fill(isFilled);
+    } else if (type === 'focus' || type === 'blur') {
+      // Without a desktop, each browser takes its own window for the one in use.
+      if (isHeadless) return;
+      if (type === 'focus') window?.keyboard.activate();
+      else window?.keyboard.leaveSoon();
+    } else {
+      if (type === 'mouseDown') super.focus();
+      this.emit('input-event', {}, { type });
+    }
   }
 
   /** Electron doesn't ask the person: a page that wants to stay does, unless the host objects. */

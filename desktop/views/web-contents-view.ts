@@ -17,10 +17,11 @@ export class WebContentsView {
   };
 
   constructor({ webPreferences = {} }: { webPreferences?: WebPreferences } = {}) {
-    const { partition } = webPreferences;
+    const { partition, focusOnNavigation = true } = webPreferences;
     this.webContents = partition
       ? new SiteViewContents(session.fromPartition(partition), this.placement)
       : new FrameContents(this.placement);
+    this.webContents.focusOnNavigation = focusOnNavigation;
   }
 
   getBounds = (): Rectangle => ({ ...this.placement.bounds });
@@ -49,6 +50,6 @@ export class WebContentsView {
   }
 
   raise(): void {
-    if (this.webContents instanceof SiteViewContents) this.webContents.focus();
+    if (this.webContents instanceof SiteViewContents) this.webContents.raise();
   }
 }
