@@ -19,7 +19,7 @@ import { openMusicFolder } from './start/music-folder';
 import { giveWayTo } from './start/restart';
 import { type CopyData, newerProgram } from './start/second-copy';
 import { failSmokeRun, isSmokeRun } from './start/smoke-run';
-import { appIconPath, setUpAppIcon } from './system/app-icon';
+import { appIconPath, setUpAppIcon, showDockIcon } from './system/app-icon';
 import { setUpDiagnostics } from './system/diagnostics';
 import { setUpFileDialogs } from './system/file-dialogs';
 import { setUpKeychain } from './system/keychain';
@@ -33,7 +33,7 @@ import { setupBrowser } from './universes/anime/browser';
 import { setUpFilm } from './universes/film/film';
 import { setUpUniverses } from './universes/universes';
 import { setUpUpdates } from './update/set-up';
-import { mainWindow, showMainWindow } from './window/main-window';
+import { openAgainWith, showMainWindow } from './window/main-window';
 import { setUpMiniPlayer } from './window/mini-player';
 import { appVersion } from './window/pages';
 import { setPermissionRules } from './window/permissions';
@@ -108,12 +108,14 @@ function runGUI(): void {
     startDebugOutput();
     keepMediaKeys();
     showTray(appIconPath());
+    showDockIcon();
     await openOrExit(async () => {
       const isOpen = await openMusicFolder(() => setUpCore(serverSurroundings()));
       if (isOpen) await openWindow();
     });
+    openAgainWith(() => void openOrExit(openWindow));
     // macOS: a click on the Dock icon.
-    app.on('activate', () => (mainWindow() ? showMainWindow() : void openOrExit(openWindow)));
+    app.on('activate', showMainWindow);
   });
 }
 

@@ -44,8 +44,10 @@ export function deliverLink(argv: readonly unknown[]): void {
 
 /** Called again whenever a page has loaded, so that a link finds its way through the pages of a start. */
 export async function handOverLink(): Promise<void> {
+  if (!pending) return;
   const contents = mainWindow()?.webContents;
-  if (!pending || !contents || contents.isLoading()) return;
+  if (!contents) showMainWindow();
+  if (!contents || contents.isLoading()) return;
   if (!isPage(contents.getURL(), 'index')) {
     loadPage('index');
     return;

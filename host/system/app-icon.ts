@@ -5,6 +5,7 @@ import { handle } from '../bridge/handle';
 import { readStartupConfig, writeStartupConfig } from '../folders/platform';
 import { mainWindow } from '../window/main-window';
 import { appRoot } from '../window/pages';
+import { attempt } from './attempt';
 import { iconFile } from './icon-file';
 import { showTrayPicture } from './tray';
 
@@ -41,19 +42,16 @@ export function appIconPath(): string {
 
 function showAppIcon(): void {
   const picture = nativeImage.createFromPath(appIconPath());
-  const places = [
-    () => mainWindow()?.setIcon(picture),
-    setTaskbarIcon,
-    () => showTrayPicture(picture),
-    () => app.dock?.setIcon(picture),
-  ];
-  for (const show of places) {
-    try {
-      show();
-    } catch {
-      // The other places change all the same.
-    }
-  }
+  // Where one place fails, the others change all the same.
+  attempt(() => mainWindow()?.setIcon(picture), undefined);
+  setTaskbarIcon();
+  attempt(() => showTrayPicture(picture), undefined);
+  showDockIcon();
+}
+
+/** macOS forgets it with each run. */
+export function showDockIcon(): void {
+  attempt(() => app.dock?.setIcon(appIconPath()), undefined);
 }
 
 /** Windows shows the program file's own icon in the taskbar unless the window names another one. */

@@ -1,4 +1,7 @@
-import { app, Menu, type MenuItemConstructorOptions, shell } from 'electron';
+import { app, Menu, type MenuItemConstructorOptions, shell, webContents } from 'electron';
+import type { SizeChange } from '../../shared/bridge/channels';
+import { mainWindow, push } from '../window/main-window';
+import { isOwnPage, isPage } from '../window/pages';
 
 /** macOS shows a menu bar; elsewhere Electron's own would stay hidden and still take Ctrl+R. */
 export function installMenuBar(server: string): void {
@@ -42,9 +45,9 @@ function menuBar(server: string, isDevelopment: boolean): MenuItemConstructorOpt
         { label: 'Recharger', role: 'reload' },
         ...(isDevelopment ? [{ label: 'Outils de développement', role: 'toggleDevTools' } as const] : []),
         line,
-        { label: 'Taille réelle', role: 'resetZoom' },
-        { label: 'Agrandir', role: 'zoomIn' },
-        { label: 'Réduire', role: 'zoomOut' },
+        { label: 'Taille réelle', accelerator: 'CommandOrControl+0', click: () => changeSize(0) },
+        { label: 'Agrandir', accelerator: 'CommandOrControl+Plus', click: () => changeSize(1) },
+        { label: 'Réduire', accelerator: 'CommandOrControl+-', click: () => changeSize(-1) },
         line,
         { label: 'Plein écran', role: 'togglefullscreen' },
       ],
@@ -63,4 +66,13 @@ function menuBar(server: string, isDevelopment: boolean): MenuItemConstructorOpt
     // Without a server there is no help to open.
     { label: 'Aide', role: 'help', submenu: server ? [help] : [] },
   ];
+}
+
+/** The music page keeps its size as a setting, which the engine's own zoom would pass by. */
+function changeSize(change: SizeChange): void {
+  const page = webContents.getFocusedWebContents();
+  if (!page) return;
+  const isMusic = isPage(mainWindow()?.webContents.getURL() ?? '', 'index');
+  if (isMusic && isOwnPage(page.getURL())) push('interface-size', change);
+  else page.setZoomLevel(change && page.getZoomLevel() + change / 2);
 }

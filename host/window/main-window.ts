@@ -4,6 +4,7 @@ import { logError } from '../system/logger';
 import { type PageName, pagePath } from './pages';
 
 let opened: BrowserWindow | null = null;
+let open: (() => void) | undefined;
 
 /** The one window, or null while there is none. */
 export function mainWindow(): BrowserWindow | null {
@@ -12,6 +13,11 @@ export function mainWindow(): BrowserWindow | null {
 
 export function setMainWindow(window: BrowserWindow): void {
   opened = window;
+}
+
+/** macOS keeps the application running without a window: whoever asks for it then gets a new one. */
+export function openAgainWith(openWindow: () => void): void {
+  open = openWindow;
 }
 
 /** Tells the window's page something; without a window nobody hears it. */
@@ -30,7 +36,10 @@ export function loadPage(name: PageName, query: Record<string, string> = {}): vo
 
 export function showMainWindow(): void {
   const window = mainWindow();
-  if (!window) return;
+  if (!window) {
+    open?.();
+    return;
+  }
   if (window.isMinimized()) window.restore();
   window.show();
   window.focus();

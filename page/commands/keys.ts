@@ -11,6 +11,7 @@ import { seekBy } from '../player/controls/scrubber';
 import { adjustVolume } from '../player/controls/volume';
 import { playNext, playPrev } from '../player/queue/queue-moves';
 import { togglePlayPause } from '../player/transport';
+import { commandKey } from '../shell/device/key-names';
 import { closeModal, openDialogs, openModal } from '../shell/dialogs';
 import { byId, el } from '../shell/elements';
 import { toggleMiniWindow } from '../shell/layout/compact';
@@ -168,6 +169,7 @@ export function setUpKeys(): void {
   window.addEventListener('pointerdown', stopTabbing, true);
 
   const shortcuts = byId('shortcuts-modal');
+  for (const key of shortcuts?.querySelectorAll('.command-key') ?? []) key.textContent = commandKey();
   byId('btn-open-shortcuts')?.addEventListener('click', () => openModal(shortcuts));
   byId('btn-close-shortcuts-modal')?.addEventListener('click', () => closeModal(shortcuts));
 }

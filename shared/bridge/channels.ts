@@ -13,6 +13,7 @@ import type {
   MediaCommand,
   Rect,
   SaveTextResult,
+  SizeChange,
   UpdateStatus,
   WelcomeDetail,
 } from './records';
@@ -180,6 +181,7 @@ export interface Pushes {
   'window-visibility': [visible: boolean];
   'disk-state': [state: DiskState];
   'media-command': [command: MediaCommand];
+  'interface-size': [change: SizeChange];
   'welcome-result': [detail: WelcomeDetail];
   'selvo-update': [status: UpdateStatus];
   'selvo-film-state': [state: FilmState];

@@ -99,6 +99,8 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
     setHwAccel: (enabled: boolean) => send('set-hw-accel', enabled),
     trimMemory: page.trimMemory,
     onMediaCommand: (listener: (...values: Pushes['media-command']) => void) => on('media-command', listener),
+    onInterfaceSize: (listener: (...values: Pushes['interface-size']) => void) =>
+      on('interface-size', listener),
     toggleMiniWindow: () => ask('toggle-mini-window'),
     setMiniLyrics: (enabled: boolean) => ask('set-mini-lyrics', enabled),
     isWindows: page.isWindows,

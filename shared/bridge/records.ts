@@ -101,5 +101,8 @@ export type GoogleImportResult =
 
 export type MediaCommand = 'toggle' | 'next' | 'prev' | 'stop';
 
+/** A step smaller or larger, or back to the usual size. */
+export type SizeChange = -1 | 0 | 1;
+
 /** Once the disk was full, what is stored may have been lost: "freed" lasts until the application ends. */
 export type DiskState = 'free' | 'full' | 'freed';

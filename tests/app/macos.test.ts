@@ -1,14 +1,14 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld } from '../world/control';
-import { Application } from './application';
+import { Application, startIn } from './application';
 
 describe.skipIf(!inWorld)('on macOS', () => {
   let app: Application;
   let page: Page;
 
   beforeAll(async () => {
-    app = await Application.launch({ env: { SELVO_PLATFORM: 'darwin' } });
+    app = await Application.launch({ onStandIn: true, env: { SELVO_PLATFORM: 'darwin' } });
     ({ page } = app);
   });
   afterAll(() => app?.close());
@@ -35,5 +35,39 @@ describe.skipIf(!inWorld)('on macOS', () => {
       if (name === 'chooser') await page.locator('#universe-music').click();
       if (name === 'welcome') await page.getByRole('button', { name: 'Passer' }).click();
     }
+  });
+
+  test('the Dock, the shortcuts and the menu are the system’s own', async () => {
+    expect(app.output()).toMatch(/the Dock shows .*icon\.png/);
+    await page.locator('#btn-open-shortcuts').dispatchEvent('click');
+    const keys = await page.locator('.shortcuts kbd').allTextContents();
+    expect(keys).toContain('⌘');
+    expect(keys).not.toContain('Ctrl');
+
+    const size = () => page.evaluate(() => localStorage.getItem('varnoli_ui_scale'));
+    app.process.send?.({ menu: 'Agrandir' });
+    await expect.poll(size).toBe('110');
+    app.process.send?.({ menu: 'Taille réelle' });
+    await expect.poll(size).toBeNull();
+  });
+
+  test('with the window closed, the tray and a link open another one', async () => {
+    const close = async () => {
+      await page.evaluate(() => window.hostAPI?.setTrayOnClose(false));
+      await Promise.all([
+        new Promise((resolve) => page.context().browser()?.once('disconnected', resolve)),
+        page.evaluate(() => window.hostAPI?.closeWindow()),
+      ]);
+    };
+    await close();
+    app.process.send?.({ tray: 'Show/Hide' });
+    app = await app.reconnected();
+    page = app.page;
+    await page.waitForURL(/chooser\.html/);
+    await close();
+    startIn(app.home, process.execPath, 'build/desktop/run.js', 'plovik://playlist?p=abc');
+    app = await app.reconnected();
+    page = app.page;
+    await page.waitForURL(/index\.html/);
   });
 });

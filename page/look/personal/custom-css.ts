@@ -1,6 +1,7 @@
 /** A profile's own style sheet, and the keys that take it away when it has made the page unusable. */
 
 import { refreshCachedThemeColors } from '../../player/sound/drawing/canvas-colours';
+import { commandKey } from '../../shell/device/key-names';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 
@@ -31,7 +32,7 @@ function resetCustomStyling(): void {
   localStorage.removeItem(KEY);
   if (sheet) localStorage.setItem(BACKUP_KEY, sheet);
   applyCustomStyles();
-  showToast(Tm('Custom CSS, themes and plugins reset (Ctrl+Shift+R)'));
+  showToast(Tm('Custom CSS, themes and plugins reset ({0}+Shift+R)', [commandKey()]));
 }
 
 /** Before the page's other keys are wired. */

@@ -1,9 +1,11 @@
 /** The size of the whole interface. */
 
-import { chosen, get, reset, whenChanged } from '../storage/settings';
+import { chosen, get, reset, setText, whenChanged } from '../storage/settings';
 
 /** 100 percent is a little smaller than the page's own measures. */
 const BASE_ZOOM = 0.9;
+/** Of the system's menu. */
+const STEP = 10;
 
 /** The scale's meaning changed once; the values that older versions stored by themselves go then. */
 export function rebaseScale(): void {
@@ -16,6 +18,11 @@ export function rebaseScale(): void {
 export function setUpScale(): void {
   apply(get('uiScale'));
   whenChanged(['uiScale'], () => requestAnimationFrame(() => apply(get('uiScale'))));
+  window.hostAPI?.onInterfaceSize((change) => {
+    // As a text, it is held within the sizes that there are.
+    if (change) setText('uiScale', String(get('uiScale') + change * STEP));
+    else reset('uiScale');
+  });
 }
 
 function apply(percent: number): void {

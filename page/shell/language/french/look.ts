@@ -79,8 +79,8 @@ export const look = {
   'Custom icon...': 'Icône personnalisée…',
   'This background video is larger than 1080p and may stutter. A 1080p file plays smoother.':
     'Cette vidéo de fond dépasse le 1080p et risque de saccader. Un fichier en 1080p sera plus fluide.',
-  'Custom CSS, themes and plugins reset (Ctrl+Shift+R)':
-    'CSS personnalisé, thèmes et extensions réinitialisés (Ctrl+Maj+R)',
+  'Custom CSS, themes and plugins reset ({0}+Shift+R)':
+    'CSS personnalisé, thèmes et extensions réinitialisés ({0}+Maj+R)',
   'Pick an image for the icon': 'Choisis une image pour l’icône',
   'Interface opacity set to 60% so the glass shows':
     'Opacité de l’interface réglée à 60 % pour laisser voir le verre',
