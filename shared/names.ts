@@ -13,6 +13,8 @@ export const wholeWords = (alternatives: string) => new RegExp(asWords(alternati
 
 const UPLOAD = 'official|video|audio|lyrics?|visuali[sz]er|hd|4k|remaster(?:ed)?|m[/ ]?v';
 
+const NAME = `${UPLOAD}|hq|8k|upgrade|clip|officiel(?:le)?|vidéo|paroles`;
+
 /**
  * Which words make a note one about the upload. Who compares songs asks for more or less: two results of a search
  * may be taken for one song sooner than two favourites, of which only one would stay.
@@ -21,9 +23,10 @@ export const UPLOAD_WORDS = {
   sharing: UPLOAD,
   favorites: `${UPLOAD}|hq|explicit|clean`,
   search: `${UPLOAD}|hq|explicit|clip|officiel(?:le)?|vidéo|paroles`,
-  recommendations: `${UPLOAD}|hq|upgrade`,
   matching: `${UPLOAD}|hq|explicit|clean|music|color coded|full song`,
-  lyrics: `${UPLOAD}|hq|explicit|clean|clip|8k|color\\s*coded|live\\s*performance|performance\\s*video|full\\s*album|tiny\\s*desk`,
+  /** For a song's own name, as other services know it. */
+  name: NAME,
+  lyrics: `${NAME}|explicit|clean|color\\s*coded|live\\s*performance|performance\\s*video|full\\s*album|tiny\\s*desk`,
 };
 
 /** Notes in brackets that hold one of the words, with the blanks before them. */
@@ -44,11 +47,31 @@ export function betweenArtists(signs: string, words: string): RegExp {
   return new RegExp(`\\s*(?:[${signs}]|${asWords(words)}\\.?)\\s*`, 'iu');
 }
 
-const AFTER_LEAD = betweenArtists(',&', 'featuring|feat|ft');
+const GUEST = wholeWords('featuring|feat|ft');
+/** "Tyler, The Creator" is one artist. */
+const EPITHET = /^[^,&]+, the [^,&]+$/i;
 
-/** The artist whom a credit names first. */
+/**
+ * The artist whom a credit names first, as far as its text tells. "Earth, Wind & Fire" reads like three: where the
+ * catalogue knows better, the song has a `leadArtist`.
+ */
 export function leadArtist(credit: string): string {
-  return credit.split(AFTER_LEAD)[0]?.trim() ?? '';
+  const [own = ''] = credit.split(GUEST);
+  return (EPITHET.test(own.trim()) ? own : (own.split(/[,&]/)[0] ?? '')).trim();
+}
+
+/** One of the names holds the other: "KestrelYardTV" is Kestrel Yard. An empty one is nobody's. */
+export function isSameName(a: string, b: string): boolean {
+  return overlaps(lettersOf(a), lettersOf(b));
+}
+
+/** "Earth, Wind & Fire" and "EarthWindandFire" are written with the same. */
+export function lettersOf(name: string): string {
+  return fold(name.replaceAll('&', 'and'));
+}
+
+export function overlaps(a: string, b: string): boolean {
+  return a !== '' && b !== '' && (a.includes(b) || b.includes(a));
 }
 
 /** Finds the recording itself on YouTube, where the name alone finds its video. */

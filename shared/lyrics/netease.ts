@@ -1,5 +1,5 @@
 import { listOf, type Maybe } from '../library/list-of';
-import { overlaps } from '../songs/video-title';
+import { overlaps } from '../names';
 import { creditedNames } from './credit';
 import { CJK, simple } from './line-text';
 import type { TimedWord, WordTimedLine } from './timed-words';

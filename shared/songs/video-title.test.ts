@@ -11,13 +11,25 @@ test.each([
   ['Hello - Official Video', 'Band', 'Hello - Official Video', 'Band', false],
   ['Band - 1999', 'Band', '1999', 'Band', false],
   [' (Official Video) ', 'Official', '(Official Video)', 'Official', false],
+  ['Intro - Live in Paris', 'Band', 'Intro - Live in Paris', 'Band', false],
+  ['Intro - Clip officiel', 'Band', 'Intro - Clip officiel', 'Band', false],
+  ['Song (Clip officiel)', 'Band', 'Song', 'Band', false],
+  ['Song (Live [HD])', 'Band', 'Song', 'Band', false],
+  ['Two Words - Song', 'TheTwoWords', 'Song', 'Two Words', true],
+  ['Two Words ft. Guest - Song', 'twowords', 'Song', 'Two Words', true],
+  ['Bänd - Song', 'bandVEVO', 'Song', 'Bänd', true],
+  ['BAND - Song', 'Band', 'Song', 'Band', false],
+  ['Band & Guest - Song', 'Band', 'Song', 'Band', false],
   ['Re-entry (Videotape)', 'Band', 'Re-entry (Videotape)', 'Band', false],
 ])('"%s" on the channel "%s" is "%s" by "%s"', (video, channel, title, artist, renamed) => {
   expect(cleanVideoTitle(video, channel)).toEqual({ title, artist, renamed });
 });
 
 test('a note tells about the recording and nothing else', () => {
-  const notes = ['Remastered 2003', 'Official M/V', 'Radio Edit', 'Sped Up + Reverb', 'Drum Cover', 'Live'];
+  const notes = [
+    ...['Remastered 2003', 'Official M/V', 'Radio Edit', 'Sped Up + Reverb', 'Drum Cover', 'Live'],
+    ...['Original Mix', 'Extended Version', 'Mono', 'Bonus Track', 'Digital Demo', 'Live at the Pier'],
+  ];
   const names = ['Radio Ga Ga', 'Live Forever', 'Up', 'Город', '÷', ''];
   expect([...notes, ...names].filter(isMereNote)).toEqual(notes);
 });

@@ -1,36 +1,53 @@
-import { channelOwner, fold, notesWith, titleParts, UPLOAD_WORDS, withoutTopic } from '../names';
+import {
+  channelOwner,
+  fold,
+  isSameName,
+  notesWith,
+  titleParts,
+  UPLOAD_WORDS,
+  withoutGuests,
+  withoutTopic,
+} from '../names';
 import type { Track } from '../track';
 import { matchNorm } from './text-match';
 import { MATCH_VERSION_WORDS } from './track-match';
 
-const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.recommendations);
-const NOTE_WORD = new RegExp(
-  `^(?:${UPLOAD_WORDS.recommendations}|\\d+|music|radio|single|album|edit|version|mix)$`,
-);
+const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.name);
+/** What the names of recordings are made of, beside a year: "Original Mix", "Bonus Track". */
+const RECORDING =
+  'music|radio|single|album|edit|version|mix|original|extended|digital|demo|mono|stereo|bonus|track|theme';
+const NOTE_WORD = new RegExp(`^(?:${UPLOAD_WORDS.name}|${RECORDING}|\\d+)$`);
+const LIVE_SOMEWHERE = /^live (?:at|in|from|on) /;
 
-/** Whether what follows a title's dash only tells about the recording: "Official Video", "Remastered 2003". */
+/** Whether what follows a title's dash only tells about the recording: "Official Video", "Live in Paris". */
 export function isMereNote(text: string): boolean {
   const words = matchNorm(text.replace(/m\/v/gi, 'mv'));
+  if (LIVE_SOMEWHERE.test(words)) return true;
   // "Drum cover" has to go before "cover" does.
   const versions = MATCH_VERSION_WORDS.toSorted((a, b) => b.phrase.length - a.phrase.length);
   const rest = versions.reduce((left, { pattern }) => left.replace(new RegExp(pattern, 'g'), ''), words);
   return words !== '' && rest.split(' ').every((word) => !word || NOTE_WORD.test(word));
 }
 
+/** A title without notes like "(Official HD Video)". */
+export function withoutNotes(title: string): string {
+  return title.replace(/\s+/g, ' ').replace(UPLOAD_NOTES, '').trim();
+}
+
 /** The song's own name and artist: a video's title often carries the artist, and its channel may be anybody's. */
 export function cleanVideoTitle(videoTitle: string, channel: string) {
   const given = withoutTopic(channel.trim()).trim();
   let artist = channelOwner(channel);
-  let title = videoTitle.replace(/\s+/g, ' ').replace(UPLOAD_NOTES, '').trim();
+  let title = withoutNotes(videoTitle);
 
   for (const pass of [1, 2]) {
     const parts = titleParts(title);
     if (!parts) break;
     const [left, right] = parts;
-    if (namesArtist(left, artist)) {
-      title = right;
-    } else if (namesArtist(right, artist)) {
-      title = left;
+    if (isSameName(left, artist)) {
+      [artist, title] = [spelled(left, artist), right];
+    } else if (isSameName(right, artist)) {
+      [artist, title] = [spelled(right, artist), left];
       break;
     } else if (pass === 1 && fold(left) && !isMereNote(right)) {
       [artist, title] = [left, right];
@@ -39,13 +56,12 @@ export function cleanVideoTitle(videoTitle: string, channel: string) {
   return { title: title || videoTitle.trim(), artist, renamed: artist !== given };
 }
 
-function namesArtist(text: string, artist: string): boolean {
-  return overlaps(fold(text), fold(artist));
-}
-
-/** One name holds the other; an empty one is nobody's. */
-export function overlaps(a: string, b: string): boolean {
-  return a !== '' && b !== '' && (a.includes(b) || b.includes(a));
+/** Channels run names together: the title's "Bon Jovi" tells more than "JonBonJovi", and "Beyoncé" than "beyonce". */
+function spelled(inTitle: string, channel: string): string {
+  const name = withoutGuests(inTitle).trim();
+  const [word, words] = [matchNorm(channel), matchNorm(name)];
+  const isPlain = !word.includes(' ') && (word !== words || channel === channel.toLowerCase());
+  return isPlain && word.includes(words.replaceAll(' ', '')) ? name : channel;
 }
 
 /** A song from YouTube under its own name; any other as it is. */

@@ -1,6 +1,6 @@
+import { overlaps } from '../../../shared/names';
 import { normalizeArtistName } from '../../../shared/songs/song-key';
 import { normalizeTrack } from '../../../shared/songs/track-rules';
-import { overlaps } from '../../../shared/songs/video-title';
 import type { Track } from '../../../shared/track';
 import { resolveBinary } from '../../stream/program-lookup';
 import { searchSoundcloud } from '../soundcloud';

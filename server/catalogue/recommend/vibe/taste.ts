@@ -1,7 +1,7 @@
 import type { BlockList } from '../../../../shared/library-rules';
+import { overlaps } from '../../../../shared/names';
 import type { VibeProfile } from '../../../../shared/recommendations';
 import { normalizeArtistName } from '../../../../shared/songs/song-key';
-import { overlaps } from '../../../../shared/songs/video-title';
 import type { Track } from '../../../../shared/track';
 import { trimCache } from '../../../core';
 import { listAt, textAt } from '../../json';
