@@ -16,8 +16,9 @@ const UPLOAD = 'official|video|audio|lyrics?|visuali[sz]er|hd|4k|remaster(?:ed)?
 const NAME = `${UPLOAD}|hq|8k|upgrade|clip|officiel(?:le)?|vidéo|paroles`;
 
 /**
- * Which words make a note one about the upload. Who compares songs asks for more or less: two results of a search
- * may be taken for one song sooner than two favourites, of which only one would stay.
+ * Which words make a note one about the upload. The first four lists are settled, and differ on purpose: two results
+ * of a search may be taken for one song sooner than two favourites, of which only one would stay. New words go into
+ * the last two.
  */
 export const UPLOAD_WORDS = {
   sharing: UPLOAD,

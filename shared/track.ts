@@ -7,6 +7,8 @@ export interface Track {
   artist: string;
   /** The artist's channel id, where the catalogue told it. */
   artistId?: string;
+  /** Whom the credit names first, where its text doesn't tell: "Earth, Wind & Fire" reads like three. */
+  leadArtist?: string;
   /** Seconds; 0 where unknown. */
   duration: number;
   thumbnail: string;

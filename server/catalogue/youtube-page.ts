@@ -6,7 +6,7 @@ import { requestText } from '../outside/request-text';
 import { watchAddress } from '../stream/youtube-address';
 import { markCached } from './cached-songs';
 import { at, listAt, textAt } from './json';
-import { channelId } from './youtube-ids';
+import { artistRuns, linkedCredit } from './ytm-answer';
 
 const HEADERS = {
   'User-Agent': DESKTOP_BROWSER,
@@ -50,8 +50,8 @@ export function readResultsPage(page: string): Track[] {
 function readVideo(video: unknown): Track {
   const id = textAt(video, 'videoId');
   const title = textAt(video, 'title', 'runs', 0, 'text');
-  const owner = at(video, 'ownerText', 'runs', 0);
-  const artistId = channelId(at(owner, 'navigationEndpoint', 'browseEndpoint', 'browseId'));
+  const [owner] = artistRuns(at(video, 'ownerText', 'runs'));
+  const artist = textAt(video, 'ownerText', 'runs', 0, 'text') || 'unknown artist';
   const isExplicit =
     isExplicitText(title) ||
     listAt(video, 'badges').some((badge) =>
@@ -60,8 +60,8 @@ function readVideo(video: unknown): Track {
   return {
     id,
     title: title || 'untitled',
-    artist: textAt(owner, 'text') || 'unknown artist',
-    ...(artistId ? { artistId } : {}),
+    artist,
+    ...linkedCredit(artist, owner),
     duration: parseDurationSeconds(textAt(video, 'lengthText', 'simpleText')),
     thumbnail: textAt(listAt(video, 'thumbnail', 'thumbnails').at(-1), 'url'),
     url: watchAddress(id),

@@ -1,3 +1,5 @@
+import { leadArtist } from '../../shared/names';
+import type { Track } from '../../shared/track';
 import { at, listAt, textAt } from './json';
 import { channelId } from './youtube-ids';
 
@@ -37,6 +39,16 @@ export function artistRuns(runs: unknown): CreditedArtist[] {
     if (name && id) credited.push({ name, id });
   }
   return credited;
+}
+
+/** What an artist's link tells about a song, beside the text of its credit. */
+export function linkedCredit(
+  credit: string,
+  first: CreditedArtist | undefined,
+): Pick<Track, 'artistId' | 'leadArtist'> {
+  if (!first?.id) return {};
+  const isToldApart = leadArtist(credit) === first.name || !credit.startsWith(first.name);
+  return { artistId: first.id, ...(!isToldApart && { leadArtist: first.name }) };
 }
 
 /** The text of a row's column, as an object with runs. */

@@ -13,6 +13,7 @@ import {
   columnText,
   explicitBadge,
   lastPicture,
+  linkedCredit,
   parseYtmDuration,
   runsText,
   withPictureSize,
@@ -65,11 +66,12 @@ interface SongRow {
 
 function songOf({ id, title, runs, thumbnail, duration = 0, isExplicit }: SongRow): Track {
   const [credited] = artistRuns(runs);
+  const artist = segments(runs)[0] || credited?.name || 'Unknown Artist';
   return {
     id,
     title: title || 'untitled',
-    artist: segments(runs)[0] || credited?.name || 'Unknown Artist',
-    ...(credited ? { artistId: credited.id } : {}),
+    artist,
+    ...linkedCredit(artist, credited),
     duration,
     thumbnail: thumbnail ? withPictureSize(thumbnail, COVER_SIZE) : stillAddress(id),
     url: watchAddress(id),

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { searchCache, setUpCore } from '../core';
 import { requestText } from '../outside/request-text';
-import { parseYtmDuration } from './ytm-answer';
+import { linkedCredit, parseYtmDuration } from './ytm-answer';
 import {
   searchYtmMixed,
   searchYtmSongs,
@@ -58,6 +58,19 @@ test.each([
   expect(parseYtmSongs(answer([row('songsong001', 'Rain', about)]))).toMatchObject([
     { ...song, thumbnail: 'https://p.example/a=w544-h544' },
   ]);
+});
+
+test.each([
+  ['Salt, Rope & Tide', 'Salt, Rope & Tide', 'Salt, Rope & Tide'],
+  ['Osk, The Ferryman & Wren', 'Osk, The Ferryman', 'Osk, The Ferryman'],
+  ['Nova, The Low Meridian', 'Nova', 'Nova'],
+  ['Nova, Wren & Kim', 'Nova', undefined],
+  ['Nobody & Nova', 'Nova', undefined],
+])('"%s" with a link to "%s" names %s first', (credit, name, leadArtist) => {
+  expect(linkedCredit(credit, { id: 'UC1', name })).toEqual({
+    artistId: 'UC1',
+    ...(leadArtist && { leadArtist }),
+  });
 });
 
 test('rows that are no songs are left out', () => {

@@ -10,6 +10,7 @@ import {
   columnText,
   explicitBadge,
   lastPicture,
+  linkedCredit,
   parseYtmDuration,
   runsText,
   withPictureSize,
@@ -21,6 +22,7 @@ export interface YtmSong {
   title: string;
   artist: string;
   artistId?: string;
+  leadArtist?: string;
   /** May be empty; a video's row tells its view count here. */
   album: string;
   /** Seconds, 0 where the row shows none. */
@@ -63,13 +65,12 @@ function readSong(row: unknown): YtmSong | undefined {
   if (duration > 0 && duration < SHORTEST_SONG) return undefined;
 
   const [artist = '', album = ''] = parts;
-  const artistId = artistRuns(runs)[0]?.id;
   const isExplicit = explicitBadge(row) || isExplicitText(title);
   return {
     id,
     title,
     artist: withoutTopic(artist) || 'Unknown Artist',
-    ...(artistId ? { artistId } : {}),
+    ...linkedCredit(artist, artistRuns(runs)[0]),
     album,
     duration,
     thumbnail: withPictureSize(lastPicture(at(row, 'thumbnail')) || stillAddress(id), COVER_SIZE),

@@ -1,5 +1,14 @@
 import type { Maybe } from '../library/list-of';
-import { betweenArtists, UPLOAD_WORDS, withoutAccents, withoutTopic, wordsOnly } from '../names';
+import {
+  betweenArtists,
+  isSameName,
+  leadArtist,
+  UPLOAD_WORDS,
+  withoutAccents,
+  withoutTopic,
+  wordsOnly,
+} from '../names';
+import { isMereNote } from '../songs/video-title';
 
 /** What a lyrics service may know a song as, best candidates first. */
 export interface LyricsQuery {
@@ -10,7 +19,7 @@ export interface LyricsQuery {
 const NOISE = new RegExp(`\\b(?:${UPLOAD_WORDS.lyrics})\\b`, 'i');
 const FEAT = /\b(?:(?:feat|ft|prod)\.?|featuring|with|produced\s+by)\s/i;
 const BRACKETS = /\s*[([{【「『](.*?)[)\]}】」』]/g;
-const BETWEEN_ARTISTS = betweenArtists(',&+;/×', 'x|and|featuring|with|feat|ft');
+const BESIDE_LEAD = betweenArtists('+;/×', 'x|and|with');
 const DASH = /\s+[-–—|]\s+/;
 /** Channels named so post other people's songs, as "Artist - Song". */
 const LABEL_CHANNEL = /topic|vevo|records|music/i;
@@ -42,10 +51,6 @@ function cleanArtist(name: string): string {
     .trim();
 }
 
-function splitArtists(credit: string): string[] {
-  return credit.trim().split(BETWEEN_ARTISTS).filter(Boolean);
-}
-
 /** Finds the song and its artist in the title of an upload and the name of its channel. */
 export function parseForLyrics(title: Maybe<string>, artist: Maybe<string>): LyricsQuery {
   const channel = cleanArtist(artist ?? '');
@@ -68,19 +73,17 @@ function readTitle(title: string, rawChannel: string): { song: string; by?: stri
 }
 
 function isSameArtist(a: string, b: string): boolean {
-  return norm(a) !== '' && (norm(a).includes(norm(firstName(b))) || norm(b).includes(norm(firstName(a))));
+  return isSameName(a, firstName(b)) || isSameName(firstName(a), b);
 }
 
-/** "Remastered 1999", "Official Music Video", "Live at the Pier": no song is called that. */
+/** "Remastered 1999", "Radio Edit", "Live at the Pier"; but "1999" is a song. */
 function isUploadNote(text: string): boolean {
-  const bare = text.replace(BRACKETS, '').trim();
-  if (/^live\s+(?:at|in|from|on)\b/i.test(bare)) return true;
-  const besideNoise = bare.split(NOISE);
-  return besideNoise.length > 1 && /^(?:\d|music|version| )*$/.test(norm(besideNoise.join(' ')));
+  const bare = text.replace(BRACKETS, '');
+  return /\p{L}/u.test(bare) && isMereNote(bare);
 }
 
 function firstName(credit: string): string {
-  return splitArtists(credit)[0] ?? credit;
+  return leadArtist(credit).split(BESIDE_LEAD)[0] || credit;
 }
 
 /** "KestrelYard" is a channel's way to write "Kestrel Yard". */

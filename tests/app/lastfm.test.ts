@@ -1,20 +1,19 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { catalogue } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
 import { listener, REVOKING_PAGE } from '../world/services/lastfm';
 import { Application } from './application';
-import { openSongs, showAsFavorites } from './songs';
+import { openSongs, showAsFavorites, trackOf } from './songs';
 
 const SOON = { timeout: 30_000 };
 
 describe.runIf(inWorld)('scrobbling to Last.fm', () => {
   let app: Application;
   let page: Page;
-  const songs = inWorld
-    ? openSongs()
-        .sort((a, b) => a.duration - b.duration)
-        .slice(0, 3)
-    : [];
+  const shortest = openSongs().sort((a, b) => a.duration - b.duration);
+  const video = catalogue().videos.find(({ title }) => title === 'Salt, Rope & Tide - Ebb (4K Remaster)');
+  const songs = video ? [trackOf(video), ...shortest.slice(0, 2)] : [];
 
   async function launch(home?: string): Promise<void> {
     app = await Application.launch(home ? { home } : {});
@@ -111,15 +110,19 @@ describe.runIf(inWorld)('scrobbling to Last.fm', () => {
     await cardSays(`Scrobbling as @${listener.name}`);
   });
 
-  test('a song heard past its half is announced once and scrobbled once, with its start', async () => {
+  test('a song heard past its half is announced and scrobbled once, by its own name and with its start', async () => {
     const before = Math.floor(Date.now() / 1000);
     await play(0);
     const begun = Date.now() / 1000 - 1;
     await listenPastHalf();
     await cardSays('Scrobbled: ');
     const [announced, scrobbled, ...more] = await told();
-    expect(announced).toMatchObject({ method: 'track.updateNowPlaying', track: songs[0]?.title });
-    expect(scrobbled).toMatchObject({ method: 'track.scrobble', 'track[0]': songs[0]?.title });
+    expect(announced).toMatchObject({ method: 'track.updateNowPlaying', track: 'Ebb' });
+    expect(scrobbled).toMatchObject({
+      method: 'track.scrobble',
+      'artist[0]': 'Salt, Rope & Tide',
+      'track[0]': 'Ebb',
+    });
     expect(more).toEqual([]);
     expect(Number(scrobbled?.['timestamp[0]'])).toBeGreaterThanOrEqual(before);
     expect(Number(scrobbled?.['timestamp[0]'])).toBeLessThan(begun);

@@ -43,7 +43,13 @@ test.each([
   ['Maren ft. Wren - Low Water', 'Harbour Records', 'Maren / Low Water'],
   ['Left - Right', 'Someone', 'Someone / Left - Right'],
   ['Avalon - Remastered 2003', 'Roxy Music', 'Roxy Music / Avalon - Remastered 2003'],
-  ['Song (Official Video HD)', 'A (feat. B)', 'A / Song (Official Video HD)'],
+  ['Song (Official Video HD)', 'A (feat. B)', 'A / Song'],
+  ['Low Water (Clip officiel) [Live]', 'Maren', 'Maren / Low Water [Live]'],
+  ['Kite Republic – Thermals (4K Remaster)', 'kiterepublic', 'Kite Republic / Thermals'],
+  ['Thermals - Kite Republic', 'KiteRepublicVEVO', 'Kite Republic / Thermals'],
+  ['Toll', 'Osk, The Ferryman', 'Osk, The Ferryman / Toll'],
+  ['Osk, The Ferryman ft. Wren – Toll', 'Osk, The Ferryman', 'Osk, The Ferryman / Toll'],
+  ['Salt, Rope & Tide - Ebb (Official HD Video)', 'SaltRopeandTideVEVO', 'Salt, Rope & Tide / Ebb'],
   ['Song', 'A, B & C', 'A / Song'],
   ['Song', 'A & B', 'A & B / Song'],
   ['(Official Video)', 'A', undefined],
@@ -51,4 +57,11 @@ test.each([
 ])('%s by %s is told as %s', (title, artist, expected) => {
   const meta = cleanMeta({ title, artist });
   expect(meta && `${meta.artist} / ${meta.track}`).toBe(expected);
+});
+
+test('where the catalogue knows who comes first, Last.fm hears that', () => {
+  const told = (artist: string, leadArtist: string) =>
+    cleanMeta({ title: 'Ebb', artist, leadArtist })?.artist;
+  expect(told('Salt, Rope & Tide', 'Salt, Rope & Tide')).toBe('Salt, Rope & Tide');
+  expect(told('Osk, The Ferryman & Wren', 'Osk, The Ferryman')).toBe('Osk, The Ferryman');
 });

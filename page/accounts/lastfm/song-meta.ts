@@ -1,21 +1,17 @@
 /** A song's names as Last.fm files them: without what a video's title and channel add. */
 
 import { type ScrobbleMeta, scrobbleDuration } from '../../../shared/lastfm';
-import { withoutTopic } from '../../../shared/names';
-import { isMereNote } from '../../../shared/songs/video-title';
+import { channelOwner, isSameName, leadArtist, lettersOf, withoutGuests } from '../../../shared/names';
+import { cleanVideoTitle, withoutNotes } from '../../../shared/songs/video-title';
 import { lastfmText } from '../../../shared/tidy-text';
 import type { Track } from '../../../shared/track';
 
 type Song = Partial<Track> & { album?: unknown };
 
-const TAGS = [
-  'official (?:music )?(?:video|audio|lyric video|visuali[sz]er)',
-  'lyrics?(?: video)?',
-  'audio|hd|hq|4k|remastered|explicit|clean|visuali[sz]er|mv|clip officiel',
-  'slowed(?: \\+ reverb)?|sped up|nightcore',
-];
-const BRACKETED_TAG = new RegExp(` [([] (?:${TAGS.join('|')}) [)\\]]`.replaceAll(' ', '\\s*'), 'gi');
-const CHANNEL = /(?:vevo|official|records|music|tv|channel)$/i;
+/** Last.fm knows the song itself. */
+const ALTERED = /\s*[([]\s*(?:explicit|clean|slowed(?:\s*\+\s*reverb)?|sped\s*up|nightcore)\s*[)\]]/gi;
+/** Who is called so posts other people's songs, as "Artist - Song". */
+const LABEL = /(?:vevo|official|records|music|tv|channel)$/i;
 const NOBODY = /^(?:unknown artist)?$/i;
 
 /** A new value is a new listen. */
@@ -27,31 +23,29 @@ export function trackKey(song: Song | null): string {
 export function cleanMeta(song: Song | null): ScrobbleMeta | undefined {
   if (!song) return undefined;
   const uploader = lastfmText(song.artist);
-  let track = lastfmText(song.title).replace(BRACKETED_TAG, '').trim();
-  let artist = withoutTopic(uploader)
-    .replace(/\s?vevo$/i, '')
-    .trim();
-
-  const [, left, right] = /^(.+?) - (.+)$/.exec(track) ?? [];
-  if (left && right) {
-    if (left.toLowerCase() === artist.toLowerCase()) track = right;
-    // Roxy Music is no channel, and "Avalon - Remastered 2003" names no artist.
-    else if ((NOBODY.test(artist) || CHANNEL.test(uploader)) && !isMereNote(right))
-      [artist, track] = [left, right];
-  }
-  artist = firstArtist(artist);
-  if (!track || NOBODY.test(artist)) return undefined;
+  const title = withoutNotes(lastfmText(song.title).replace(ALTERED, ''));
+  const named = namesOf(title, uploader);
+  const artist = leadOf(named.artist, channelOwner(uploader), song.leadArtist);
+  if (!title || NOBODY.test(artist)) return undefined;
 
   const album = lastfmText(song.album);
   const duration = scrobbleDuration(song.duration);
-  return { artist, track, ...(album && { album }), ...(duration && { duration }) };
+  return { artist, track: named.title, ...(album && { album }), ...(duration && { duration }) };
+}
+
+/** A stranger's "Left - Right" may be a song's whole name. */
+function namesOf(title: string, uploader: string): { artist: string; title: string } {
+  const owner = channelOwner(uploader);
+  const named = cleanVideoTitle(title, uploader);
+  const isTold = isSameName(named.artist, owner) || NOBODY.test(owner) || LABEL.test(uploader);
+  return isTold ? named : { artist: owner, title };
 }
 
 /** Two names joined by "&" stay, being often one act. */
-function firstArtist(credit: string): string {
-  return credit
-    .replace(/\s*[([](?:feat\.?|ft\.?|featuring) [^)\]]*[)\]]/gi, '')
-    .replace(/\s(?:feat\.?|ft\.?|featuring)\s.*/i, '')
-    .replace(/,.*/, '')
-    .trim();
+function leadOf(credit: string, channel: string, known = ''): string {
+  if (known && credit.startsWith(known)) return known;
+  const own = withoutGuests(credit).trim();
+  // A channel belongs to one act: "EarthWindandFire" is no list.
+  const isOneAct = !channel.includes(',') && lettersOf(own) === lettersOf(channel);
+  return own.includes(',') && !isOneAct ? leadArtist(own) : own;
 }

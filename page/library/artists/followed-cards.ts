@@ -34,8 +34,8 @@ let drawnOnHome = '';
 /** A song counts for its first artist. */
 function artistPlays(): Plays {
   const counts = new Map<string, number>();
-  for (const { artist } of state.history) {
-    const key = nameKey(leadArtist(artist ?? ''));
+  for (const { artist, leadArtist: known } of state.history) {
+    const key = nameKey(known ?? leadArtist(artist ?? ''));
     counts.set(key, (counts.get(key) ?? 0) + 1);
   }
   return ({ name }) => counts.get(nameKey(name)) ?? 0;

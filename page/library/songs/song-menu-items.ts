@@ -64,7 +64,7 @@ function blockSongItem(track: Track): MenuItem | null {
 }
 
 function blockArtistItem(track: Track): MenuItem | null {
-  const name = hasArtist(track) && leadArtist(track.artist);
+  const name = hasArtist(track) && (track.leadArtist ?? leadArtist(track.artist));
   if (!name) return null;
   // "Kestrel x Wren" is blocked by "Kestrel": that is the entry to lift.
   const blocked = getBlocks().artists.find((entry) => isArtistBlocked([entry], name));

@@ -32,8 +32,10 @@ function saveTrackName(): void {
     for (const song of songs) {
       song.title = title;
       song.artist = artist;
-      // The id belongs to the artist it came with.
-      if (isNewArtist) delete song.artistId;
+      if (!isNewArtist) continue;
+      // They belong to the artist they came with.
+      delete song.artistId;
+      delete song.leadArtist;
     }
     return songs.length > 0;
   };

@@ -20,6 +20,7 @@ const SONG_TEXTS = ['id', 'title', 'artist', 'thumbnail', 'url'];
 const SONG_EXTRAS = Object.entries({
   platform: 'string',
   artistId: 'string',
+  leadArtist: 'string',
   searchQuery: 'string',
   album: 'string',
   albumArtist: 'string',

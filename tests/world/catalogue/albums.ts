@@ -138,6 +138,10 @@ export const albums: [artist: string, title: string, cover: string, day: string,
   ['The Swatches', 'Blue', 'plain-blue', '2022-02-01', 'Pop', 'Blue / Bluer / Bluest / Not Blue'],
   ['The Swatches', 'White', 'plain-white', '2022-03-01', 'Pop', 'White / Whiter / Whitest / Not White'],
   ['The Swatches', 'Black', 'plain-black', '2022-04-01', 'Pop', 'Black / Blacker / Blackest / Not Black'],
+  // Each is one act, whatever its name looks like.
+  ['Osk, The Ferryman', 'Toll', 'two-rivers', '2024-03-08', 'Hip-Hop/Rap',
+    'Toll 3:09 / Obol / Other Side + Kite Republic / Toll - Live at the Pier 4:20'],
+  ['Salt, Rope & Tide', 'Ebb', 'salt-year', '1978-11-17', 'R&B/Soul', 'Ebb 3:35 / Flood / Slack / Neap'],
   // In every chart, with a title that reads like a remark on an upload ("from the album…").
   ['Tove Arden', 'From the Start - Single', 'golden', '2025-09-05', 'Pop', 'From the Start 2:49'],
 ];

@@ -143,10 +143,18 @@ export function addUploads(songs: Song[]): { videos: Upload[]; tracks: Upload[] 
   return { videos, tracks };
 }
 
+/** Hardly two channels are named alike, and their videos aren't either. */
+const habits: Record<string, { note: string; channel: string }> = {
+  'Kite Republic': { note: 'Official HD Video', channel: 'kiterepublic' },
+  'Pension Azur': { note: 'Clip officiel', channel: 'PensionAzurVEVO' },
+  'Salt, Rope & Tide': { note: '4K Remaster', channel: 'SaltRopeandTideVEVO' },
+};
+
 function officialVideo(song: Song, artist: Artist): Omit<Upload, 'id'> {
+  const { note, channel } = habits[artist.name] ?? { note: 'Official Video', channel: artist.name };
   return {
-    title: `${credit(song)} - ${song.title} (Official Video)`,
-    by: { name: artist.name, channel: artist.channel },
+    title: `${credit(song)} - ${song.title} (${note})`,
+    by: { name: channel, channel: artist.channel },
     kind: 'video',
     song,
     seconds: song.seconds + 9,

@@ -78,7 +78,7 @@ const thumbnail = (...urls: string[]) => ({
 const coverOf = (cover: string) => thumbnail(googlePicture(cover, 60), googlePicture(cover, 120));
 const artistRuns = (song: Song): Run[] =>
   song.artists.flatMap((artist, index) => [
-    ...(index ? [{ text: ', ' }] : []),
+    ...(index ? [{ text: index === song.artists.length - 1 ? ' & ' : ', ' }] : []),
     { text: artist.name, navigationEndpoint: browseTo(artist.channel) },
   ]);
 const explicitBadge = { musicInlineBadgeRenderer: { icon: { iconType: 'MUSIC_EXPLICIT_BADGE' } } };

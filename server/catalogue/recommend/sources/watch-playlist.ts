@@ -5,7 +5,7 @@ import type { Track } from '../../../../shared/track';
 import { watchAddress } from '../../../stream/youtube-address';
 import { at, listAt, textAt } from '../../json';
 import { stillAddress } from '../../youtube-ids';
-import { artistRuns, parseYtmDuration, runsText } from '../../ytm-answer';
+import { artistRuns, linkedCredit, parseYtmDuration, runsText } from '../../ytm-answer';
 
 const NOT_MUSIC =
   /(?<![\p{L}\p{N}_])(?:documentary|interview|trailer|reaction|behind the scenes|making of|podcast|full album|live stream)(?![\p{L}\p{N}_])/iu;
@@ -51,12 +51,11 @@ function songOfRow(row: unknown): Track | null {
   if (duration && (duration < 30 || duration > 600)) return null;
 
   const { title, artist, renamed } = cleanVideoTitle(videoTitle, channel);
-  const artistId = renamed ? undefined : artistRuns(runs)[0]?.id;
   return {
     id,
     title,
     artist,
-    ...(artistId ? { artistId } : {}),
+    ...(renamed ? {} : linkedCredit(artist, artistRuns(runs)[0])),
     duration,
     thumbnail: textAt(listAt(row, 'thumbnail', 'thumbnails').at(-1), 'url') || stillAddress(id),
     url: watchAddress(id),
