@@ -1,12 +1,12 @@
 /** The universe that opens by itself when the application starts. */
 
+import { get, reset, set } from '../page/shell/storage/settings';
 import { isSetUp, rememberUniverse, UNIVERSES, type UniverseId } from './universes';
 
-const KEY = 'selvo_start_universe';
 const ALWAYS_ASK = 'Toujours demander';
 
 export function startChoice(): UniverseId | null {
-  const stored = localStorage.getItem(KEY);
+  const stored = get('startUniverse');
   return UNIVERSES.find(({ id }) => id === stored && isSetUp(id))?.id ?? null;
 }
 
@@ -44,8 +44,8 @@ export function wireStartChoice(): void {
     option.dataset.value = id;
     option.textContent = name;
     option.addEventListener('click', () => {
-      if (id) localStorage.setItem(KEY, id);
-      else localStorage.removeItem(KEY);
+      if (id) set('startUniverse', id);
+      else reset('startUniverse');
       tellHostOfChoice();
       show();
       setOpen(false);

@@ -5,6 +5,7 @@ import { DEFAULT_ACCENT, type MusicLook, musicLook } from '../../page/look/colou
 import { safeRecord } from '../../page/shell/base';
 import { vipLook } from '../../page/shell/rights';
 import { PlovikProfiles } from '../../page/shell/storage/profiles';
+import { get } from '../../page/shell/storage/settings';
 import type { FilmPrefs } from '../../shared/film';
 import { readFilmSettings } from './stored-settings';
 
@@ -24,7 +25,7 @@ export function filmHash(): FilmHash {
     ...((invite === 'never' || invite === 'joined') && { invite }),
     profiles: PlovikProfiles.list(),
   };
-  return { look: allowedLook(), prefs, tier: localStorage.getItem('selvo_perf_profile') ?? 'auto' };
+  return { look: allowedLook(), prefs, tier: get('tier') };
 }
 
 function allowedLook(): MusicLook {

@@ -1,16 +1,13 @@
-import { safeRecord } from '../../page/shell/base';
+import { get, set } from '../../page/shell/storage/settings';
 import { FILM_SETTINGS, type FilmPrefs } from '../../shared/film';
-
-/** Backups take the keys that begin like this. */
-const KEY = 'plovik_film_prefs';
 
 /** Only those that somebody chose: the others are left to the website. */
 export function readFilmSettings(): FilmPrefs {
-  return settingsIn(safeRecord(KEY));
+  return settingsIn(get('film'));
 }
 
 export function changeFilmSettings(changes: FilmPrefs): void {
-  localStorage.setItem(KEY, JSON.stringify({ ...readFilmSettings(), ...settingsIn(changes) }));
+  set('film', { ...readFilmSettings(), ...settingsIn(changes) });
 }
 
 function settingsIn(prefs: FilmPrefs): FilmPrefs {

@@ -2,6 +2,8 @@
 
 import { setUpWindowButtons } from '../../page/shell/layout/window';
 import { refuseDrops } from '../../page/shell/start/drops';
+import { installProfiles } from '../../page/shell/storage/profiles';
+import { set } from '../../page/shell/storage/settings';
 import type { WelcomeDetail } from '../../shared/bridge/channels';
 import { setUpRipples, store } from './controls';
 import { drawFirstShape, startShape } from './hero-shape';
@@ -19,6 +21,7 @@ const SKIP_MS = 450;
 const SHAPE_DELAY_MS = 600;
 
 refuseDrops();
+installProfiles();
 document.addEventListener('DOMContentLoaded', start);
 
 function start(): void {
@@ -54,7 +57,7 @@ function start(): void {
     store('plovik_welcome_done', '1');
     // The music page grows out of this page's colour, and is light or dark before the host hands the answer over.
     store('plovik_boot_bg', getComputedStyle(document.body).backgroundColor);
-    store('plovik_theme_mode', look().b < 50 ? 'dark' : 'light');
+    set('themeMode', look().b < 50 ? 'dark' : 'light');
     setTimeout(() => {
       closeCard();
       // For scripts beside the page's own.

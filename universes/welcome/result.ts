@@ -5,17 +5,10 @@ import { setCustomBackground } from '../../page/look/settings/background-setting
 import { accentOfHue } from '../../page/look/settings/colour-settings';
 import { byId } from '../../page/shell/elements';
 import { vipLook } from '../../page/shell/rights';
-import { get, set, setAll } from '../../page/shell/storage/settings';
+import { setAll } from '../../page/shell/storage/settings';
 import { showToast } from '../../page/shell/toasts';
 import { Tm } from '../../page/shell/words';
 import type { WelcomeDetail } from '../../shared/bridge/channels';
-
-/** By the keys under which the first-run page names them. */
-const SWITCHES = {
-  plovik_show_local: 'showLocal',
-  plovik_no_hand_cursor: 'noHandCursor',
-  plovik_perf_mode: 'performance',
-} as const;
 
 let arrived: WelcomeDetail | null = null;
 let controlsWired = false;
@@ -39,10 +32,6 @@ function applyArrived(): void {
   arrived = null;
   if (!detail) return;
   if (detail.theme) applyLook(detail.theme);
-  for (const [key, name] of Object.entries(SWITCHES)) {
-    const wanted = detail.toggles?.[key];
-    if (wanted !== undefined && wanted !== get(name)) set(name, wanted);
-  }
   if (detail.toggles?.plovik_custom_bg_enabled && detail.background) {
     setCustomBackground(detail.background);
   }

@@ -1,7 +1,15 @@
 /** Step 3: four switches, stored as they are pressed, and a background of one's own. */
 
 import { byId } from '../../page/shell/elements';
+import { set } from '../../page/shell/storage/settings';
 import { pressSwitch, store } from './controls';
+
+/** By the names that the answer gives them. */
+const SETTINGS: Record<string, 'showLocal' | 'noHandCursor' | 'performance'> = {
+  plovik_show_local: 'showLocal',
+  plovik_no_hand_cursor: 'noHandCursor',
+  plovik_perf_mode: 'performance',
+};
 
 export interface SwitchesAnswer {
   toggles: Record<string, boolean>;
@@ -18,7 +26,8 @@ export function setUpSwitchesStep(): () => SwitchesAnswer {
     control.addEventListener('click', () => {
       const on = pressSwitch(control);
       answer.toggles[key] = on;
-      store(key, on ? '1' : '0');
+      const setting = SETTINGS[key];
+      if (setting) set(setting, on);
       if (key === 'plovik_no_hand_cursor') document.body.classList.toggle('no-hand-cursor', on);
       if (key === 'plovik_custom_bg_enabled') pick?.classList.toggle('hidden', !on);
     });

@@ -2,6 +2,7 @@
 
 import { SELVO_CONFIG } from '../../../shared/config';
 import { isRecord, safeArray } from '../../shell/base';
+import { get, reset, set } from '../../shell/storage/settings';
 import { installId, keep, randomHex, sessionId } from './ids';
 
 export type MeasuredUniverse = 'music' | 'anime';
@@ -22,21 +23,20 @@ export interface AudienceEvent extends Measure {
   t: number;
 }
 
-const OPT_OUT_KEY = 'selvo-audience-off';
 const QUEUE_KEY = 'selvo-audience-q';
 const QUEUE_CAP = 300;
 
 export function isOptedOut(): boolean {
-  return localStorage.getItem(OPT_OUT_KEY) === '1';
+  return get('isUnmeasured');
 }
 
 export function setOptedOut(isOut: boolean): void {
   if (isOut) {
     // First, so that a full storage has room for the choice.
     localStorage.removeItem(QUEUE_KEY);
-    localStorage.setItem(OPT_OUT_KEY, '1');
+    set('isUnmeasured', true);
   } else {
-    localStorage.removeItem(OPT_OUT_KEY);
+    reset('isUnmeasured');
   }
 }
 

@@ -5,6 +5,7 @@ import { songCover } from '../../shell/covers/cover-fallbacks';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { byId } from '../../shell/elements';
 import { icon } from '../../shell/icons';
+import { get, set } from '../../shell/storage/settings';
 import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
 import { T } from '../../shell/words';
@@ -13,7 +14,6 @@ import { playRanked, trackOf } from './ranked-songs';
 import { topSongs } from './statistics';
 import { counted } from './wording';
 
-const PERIOD_KEY = 'plovik_onrepeat_period';
 const CHIPS = ['week', 'month', 'all'] as const;
 const SONGS = 3;
 /** A counted play, news from the sync and another language may all come at once. */
@@ -29,7 +29,7 @@ export function drawCardSoon(): void {
 function drawCard(): void {
   const section = byId('section-on-repeat');
   if (!section) return;
-  const period = CHIPS.find((chip) => chip === localStorage.getItem(PERIOD_KEY)) ?? 'month';
+  const period = get('encorePeriod');
   const songs = topSongs(period, SONGS);
   const body = songs.length
     ? make('div', 'on-repeat-songs', ...songs.map((song, index) => row(song, index, songs)))
@@ -44,7 +44,7 @@ function head(period: Period): HTMLElement {
     const chip = make('button', id === period ? 'chip-btn active' : 'chip-btn', labels[id]);
     chip.setAttribute('aria-pressed', String(id === period));
     chip.addEventListener('click', () => {
-      localStorage.setItem(PERIOD_KEY, id);
+      set('encorePeriod', id);
       drawCardSoon();
     });
     return chip;

@@ -2,6 +2,7 @@
 
 import { byId } from '../../shell/elements';
 import { PlovikProfiles } from '../../shell/storage/profiles';
+import { get, set } from '../../shell/storage/settings';
 import { I18N, T, Tf, translateIfKnown } from '../../shell/words';
 import { ask } from './ask';
 
@@ -12,17 +13,16 @@ interface LastfmAccountView {
   error: string;
 }
 
-const SWITCH_KEY = 'plovik_lastfm_enabled';
 const NOBODY: LastfmAccountView = { connected: false, username: '', error: '' };
 
 let view = NOBODY;
 
 export function isScrobbling(): boolean {
-  return view.connected && localStorage.getItem(SWITCH_KEY) !== 'false';
+  return view.connected && get('lastfm');
 }
 
 export function setScrobbling(on: boolean): void {
-  localStorage.setItem(SWITCH_KEY, String(on));
+  set('lastfm', on);
   drawAccount();
 }
 

@@ -1,8 +1,8 @@
 /** Adding, changing and opening the profiles of this computer. */
 
+import { SETTINGS } from '../../../shared/storage/settings';
 import { allowQueueSaves, saveQueueState } from '../../player/queue/queue-store';
 import { emit } from '../../shell/events';
-import { LANGUAGE_KEY } from '../../shell/language/translation';
 import {
   chooseProfile,
   PlovikProfiles,
@@ -10,6 +10,7 @@ import {
   saveProfiles,
   storageOf,
 } from '../../shell/storage/profiles';
+import { chosen } from '../../shell/storage/settings';
 import { tellStorageFull } from '../../shell/storage/stored-lists';
 
 export type ProfileLook = Pick<Profile, 'name' | 'color' | 'emoji'>;
@@ -24,9 +25,9 @@ export function addProfile(look: ProfileLook): void {
 
 /** The one thing that a new profile inherits: whoever opens it has to find the way back. */
 function passOnLanguage(id: string): void {
-  const language = localStorage.getItem(LANGUAGE_KEY);
+  const language = chosen('language');
   try {
-    if (language) storageOf(id).setItem(LANGUAGE_KEY, language);
+    if (language) storageOf(id).setItem(SETTINGS.language.key, language);
   } catch (error) {
     console.warn('The new profile starts in the default language:', error);
   }

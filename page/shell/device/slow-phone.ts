@@ -3,42 +3,28 @@
  * gives the earlier ones back. What is heard stays the same.
  */
 
+import { SETTINGS } from '../../../shared/storage/settings';
 import { isRecord, safeJson } from '../base';
 import { byId } from '../elements';
 import { PlovikProfiles } from '../storage/profiles';
+import { get, set } from '../storage/settings';
 
-const MODE_KEY = 'plovik_slow_phone';
 /** The open profile's settings from before the mode. */
 const EARLIER_KEY = 'plovik_slow_prev';
 
-const SLOW: Record<string, string> = {
-  plovik_perf_mode: '1',
-  plovik_fps_cap: '15',
-  plovik_adv_reduce_motion: 'true',
-  plovik_adv_blur_fx: 'false',
-  plovik_adv_glass_blur: 'false',
-  plovik_adv_cover_bg: 'false',
-  plovik_adv_mesh_gradient: 'false',
-  plovik_adv_mesh_cover_color: 'false',
-  plovik_adv_my_wave_ambient: 'false',
-  plovik_adv_light_thumbs: 'true',
-  plovik_adv_karaoke_words: 'false',
-  plovik_adv_clip_fx: 'true',
-  plovik_bar_wave: '0',
-  plovik_m3_cover: '0',
-  plovik_wavy_progress: 'false',
-  plovik_tvk_visualizer: 'false',
-  plovik_tvk_visualizer_lyrics: 'false',
-  plovik_hq_enabled: '0',
-  plovik_audio_normalize: '0',
-};
+/** What is stored for each setting that has a light value. */
+const SLOW: Record<string, string> = Object.fromEntries(
+  Object.values(SETTINGS).flatMap(({ key, light, write }) =>
+    light === undefined ? [] : [[key, write(light as never)]],
+  ),
+);
 
 export const PlovikSlowPhone = {
-  isOn: (): boolean => localStorage.getItem(MODE_KEY) === '1',
+  isOn: (): boolean => get('slowPhone'),
 
   /** Loads the page again, so that every part reads its settings anew. */
   setMode(on: boolean): void {
-    localStorage.setItem(MODE_KEY, on ? '1' : '0');
+    set('slowPhone', on);
     localStorage.removeItem('plovik_slow_phone_auto');
     if (on) lighten(Object.keys(SLOW));
     else restore(Object.keys(SLOW));

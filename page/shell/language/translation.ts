@@ -1,14 +1,13 @@
 /** The life of the interface language: the start, the server, a switch. */
 
 import { emit } from '../events';
+import { get, set } from '../storage/settings';
 import { loadSeed, openDictionary, openLanguage, wordsFor } from './dictionary';
 import { lookup } from './lookup';
 import { askAnew, isBackingOff, loadAll, startAsking, whenAnswered } from './missing-words';
 import { capture, translatePage, watchPage } from './page-texts';
 import { isRtl, norm, normLang, translatable } from './rules';
 
-export const LANGUAGE_KEY = 'plovik_ui_lang';
-const FIRST_LANGUAGE = 'fr';
 const READY_WAIT_MS = 700;
 
 const knownTexts = new Set<string>();
@@ -17,7 +16,7 @@ let isConnected = false;
 /** Has to run before any code writes into the page. */
 export function startTranslation(seed: Parameters<typeof loadSeed>[0]): void {
   loadSeed(seed);
-  open(normLang(localStorage.getItem(LANGUAGE_KEY) ?? FIRST_LANGUAGE));
+  open(normLang(get('language')));
   capture();
   watchPage();
 }
@@ -38,11 +37,7 @@ export async function connect(): Promise<void> {
 /** True once the missing words are in; false where the service failed or a later switch came between. */
 export async function setLang(wanted: string): Promise<boolean> {
   const code = normLang(wanted);
-  try {
-    localStorage.setItem(LANGUAGE_KEY, code);
-  } catch {
-    // The choice then lasts as long as the page.
-  }
+  set('language', code);
   if (code === openLanguage()) return true;
   open(code);
   watchPage();

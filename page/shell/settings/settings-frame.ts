@@ -5,6 +5,7 @@ import { on } from '../events';
 import { refreshStacks } from '../layout/rail';
 import { switchView, whenShown } from '../layout/views';
 import { state } from '../state';
+import { get, set } from '../storage/settings';
 import {
   categoryButtons,
   chooseCategory,
@@ -15,10 +16,6 @@ import {
 } from './categories';
 import { isRowShown } from './rows';
 import { clearSettingsSearch, setUpSettingsSearch } from './settings-search';
-
-const KEY = 'plovik_settings_cat';
-/** Who has never been here is pointed to the account. */
-const FIRST_VISIT = 'sync';
 
 /** A category that another universe asked for; it opens without the list. */
 let askedFor: string | null = null;
@@ -34,7 +31,7 @@ export function showSettingsCategory(wanted: string): void {
   showTitle();
   hideEmptyGroups();
   scrollUp();
-  localStorage.setItem(KEY, current);
+  set('settingsCategory', current);
   refreshStacks();
 }
 
@@ -79,7 +76,7 @@ function enterSettings(): void {
     showSettingsCategory(wanted);
     return;
   }
-  showSettingsCategory(localStorage.getItem(KEY) ?? FIRST_VISIT);
+  showSettingsCategory(get('settingsCategory'));
   showSettingsList();
 }
 
