@@ -4,6 +4,8 @@
  * it back to the first page that finds its storage without its mark, or with an older one.
  */
 
+import { keepingOf } from './storage/keeping';
+
 export interface SpareCopy {
   /** Which storage it was taken from. Another one that lives is left alone. */
   storage: string;
@@ -55,21 +57,9 @@ const PUT_BACK_KEY = 'selvo_storage_put_back';
 const LIST = /^(?:plovik_p:[^:]*:)?varnoli_(?:favorites|playlists|history)$/;
 const OTHER_PROFILE = /^plovik_p:[^:]*:/;
 const PIECE = 32 * 1024;
-const LEFT_OUT = [
-  // Sign-ins and links. What the listener ends mustn't come back, not even under its seal.
-  /^plovik_sync_(?:account|account_lost|group|progress)$/,
-  /^plovik_secret_/,
-  /^plovik_lastfm_(?!enabled$)/,
-  // Made again by themselves.
-  /^plovik_(?:debug_log|i18n_snap|trending_cache)$/,
-  /^plovik_audio_analysis_/,
-  /^selvo-audience-(?!off$)/,
-  /^selvo_storage_/,
-];
-
 export function belongsInCopy(key: string): boolean {
-  const name = key.replace(OTHER_PROFILE, '');
-  return !LEFT_OUT.some((pattern) => pattern.test(name));
+  const { isSignIn, isRemade } = keepingOf(key.replace(OTHER_PROFILE, ''));
+  return !isSignIn && !isRemade;
 }
 
 /** Whether a whole library may have gone with this change. */

@@ -13,6 +13,10 @@ export interface Keeping {
   travels?: Category;
   /** It goes into no backup, and no backup brings it. */
   staysHere?: true;
+  /** What the listener ends mustn't come back, not even with the storage's spare copy. */
+  isSignIn?: true;
+  /** It is made again by itself, so that the spare copy can do without it. */
+  isRemade?: true;
 }
 
 /** The star stands for any ending. A key of its own wins over it, also one of the settings. */
@@ -31,6 +35,22 @@ export const DOCUMENTS = {
   varnoli_favorites_moves: { staysHere: true },
   varnoli_playlists_moves: { staysHere: true },
 
+  // What the player, the statistics and the recommendations remember
+  plovik_queue_state: {},
+  // It travels in a list for each device.
+  plovik_listens_v1: {},
+  plovik_track_audio: {},
+  plovik_tempo_presets: {},
+  varnoli_custom_presets: {},
+  plovik_wave_skips: {},
+  plovik_mix_feedback: {},
+  plovik_daily_mixes: {},
+  plovik_trending_cache: { isRemade: true },
+
+  // What a setting was before something else changed it
+  plovik_slow_prev: {},
+  'plovik_ui_alpha_*': {},
+
   // Files of this computer. A backup that could add to the list of picked ones could have any file shown.
   plovik_picked_files: { staysHere: true },
   plovik_welcome_bg: { staysHere: true },
@@ -39,22 +59,37 @@ export const DOCUMENTS = {
   plovik_banner_media: { staysHere: true },
   'plovik_custom_css*': { staysHere: true },
 
-  // Accounts, other profiles and secrets
+  // Profiles, accounts and links
   plovik_profiles: { ofComputer: true },
   plovik_profile: { ofComputer: true },
-  'plovik_profile_*': { staysHere: true },
   'plovik_profiles_*': { staysHere: true },
+  'plovik_profile_*': { staysHere: true },
   'plovik_p:*': { staysHere: true },
-  'plovik_secret_*': { ofComputer: true },
+  'plovik_secret_*': { ofComputer: true, isSignIn: true },
   'plovik_sync_*': { staysHere: true },
+  plovik_sync_account: { staysHere: true, isSignIn: true },
+  plovik_sync_account_lost: { staysHere: true, isSignIn: true },
+  plovik_sync_group: { staysHere: true, isSignIn: true },
+  plovik_sync_progress: { staysHere: true, isSignIn: true },
   // Older backups hold the login in the clear.
-  'plovik_lastfm_*': { staysHere: true },
+  'plovik_lastfm_*': { staysHere: true, isSignIn: true },
+  'selvo:vip': { staysHere: true },
+  selvo_anime_save: { staysHere: true },
+  'selvo-recap-anime-q': { staysHere: true },
+  'selvo-audience-*': { staysHere: true, isRemade: true },
 
-  // What is known of the computer, and marks that it needs once
+  // What was painted, shown or answered
+  selvo_music_look_now: { staysHere: true },
+  selvo_discord_invite: { staysHere: true },
+  selvo_news_seen: { staysHere: true },
+  plovik_tools_prompt_dismissed: {},
+  plovik_welcome_theme: {},
+
+  // What is known of the computer, and what happens on it once
   plovik_boot_bg: { ofComputer: true },
-  plovik_i18n_snap: { ofComputer: true },
-  plovik_debug_log: { ofComputer: true },
-  'plovik_audio_analysis_*': { ofComputer: true },
+  plovik_i18n_snap: { ofComputer: true, isRemade: true },
+  plovik_debug_log: { ofComputer: true, isRemade: true },
+  'plovik_audio_analysis_*': { ofComputer: true, isRemade: true },
   plovik_slow_phone_auto: { ofComputer: true },
   plovik_scale_rebased_v2: { ofComputer: true },
   plovik_welcome_done: { ofComputer: true },
@@ -68,10 +103,10 @@ export const DOCUMENTS = {
   selvo_last_universe: { ofComputer: true },
   'selvo:look': { ofComputer: true },
   'selvo:music-look-seen': { ofComputer: true },
-  // Of the storage itself, for its spare copy
-  selvo_storage_mark: { ofComputer: true },
-  selvo_storage_put_back: { ofComputer: true },
-  // Other versions' settings
+  'selvo_storage_*': { ofComputer: true, isRemade: true },
+
+  // Other versions' own
+  plovik_stats: {},
   plovik_global_media_keys: { ofComputer: true },
   plovik_cache_limit_mb: { ofComputer: true },
 } as const satisfies Record<string, Keeping>;

@@ -46,8 +46,8 @@ test('no two settings share a key', () => {
 test.each([
   ['plovik_fps_cap', { ofComputer: true }],
   ['plovik_font', { travels: 'settings' }],
-  ['plovik_secret_lastfm', { ofComputer: true }],
-  ['plovik_lastfm_session', { staysHere: true }],
+  ['plovik_secret_lastfm', { ofComputer: true, isSignIn: true }],
+  ['plovik_lastfm_session', { staysHere: true, isSignIn: true }],
   ['plovik_lastfm_enabled', {}],
   ['plovik_of_another_version', {}],
 ])('%s is kept as %j', (key, keeping) => {

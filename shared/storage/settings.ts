@@ -192,13 +192,13 @@ const TABLE = {
 
   // Other services
   discord: bool('plovik_discord_presence', { usual: false }),
-  discordWords: record('selvo_discord'),
+  discordWords: record('selvo_discord', { staysHere: true }),
   lastfm: bool('plovik_lastfm_enabled', { usual: true }),
   film: record('plovik_film_prefs'),
   spotifyClientId: text('plovik_spotify_client_id', { usual: '' }),
   downloadFormat: oneOf('plovik_download_format', ['mp3', 'flac', 'm4a', 'opus', 'wav'], { usual: 'mp3' }),
   encorePeriod: oneOf('plovik_onrepeat_period', ['week', 'month', 'all'], { usual: 'month' }),
-  isUnmeasured: bit('selvo-audience-off', { usual: false }),
+  isUnmeasured: bit('selvo-audience-off', { usual: false, staysHere: true }),
 };
 
 export type SettingName = keyof typeof TABLE;
