@@ -36,8 +36,8 @@ export function setUpColourSettings(): void {
 
 /** A colour of one's own ends the following of covers; the page stays as light or dark as it is. */
 function chooseAccent(accent: string): void {
-  const { themeMode } = state;
-  setAll({ themeAccent: accent, themeMode: themeMode === 'auto' ? currentEffectiveMode() : themeMode });
+  const isAutomatic = state.themeMode === 'auto';
+  setAll({ themeAccent: accent, ...(isAutomatic && { themeMode: currentEffectiveMode() }) });
 }
 
 /** Some colour wells report every move, others only the colour chosen in the end. */
