@@ -160,6 +160,7 @@ function holdSingleInstance(): boolean {
     version: appVersion(),
     exe: process.execPath,
     appImage: process.env.APPIMAGE ?? '',
+    portable: process.env.PORTABLE_EXECUTABLE_FILE ?? '',
   };
   app.on('second-instance', (_event, argv, _folder, data) => {
     const program = newerProgram(data, argv, own.version);

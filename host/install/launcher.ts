@@ -7,6 +7,7 @@ import type { LauncherInfo } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
 import { attempt } from '../system/attempt';
 import { appRoot } from '../window/pages';
+import { programFile } from './program-file';
 
 const applicationsDir = () => join(homedir(), '.local', 'share', 'applications');
 const menuEntry = () => join(applicationsDir(), 'plovik.desktop');
@@ -51,7 +52,7 @@ export function installLauncher(): { ok: boolean } {
 function addToStartMenu(): boolean {
   const shortcut = startMenuShortcut();
   if (existsSync(shortcut)) return true;
-  const target = process.env.PORTABLE_EXECUTABLE_FILE || process.execPath;
+  const target = programFile();
   mkdirSync(dirname(shortcut), { recursive: true });
   return shell.writeShortcutLink(shortcut, 'create', {
     target,

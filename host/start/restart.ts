@@ -1,28 +1,32 @@
 import { spawn } from 'node:child_process';
 import { dirname } from 'node:path';
 import { app } from 'electron';
+import { programFile } from '../install/program-file';
 import { linkIn } from './links';
 
 /** Ends the application the usual way and starts it again, in the newest version that works. */
 export function restart(): void {
-  // Packed in one file, the running executable lies in a folder that vanishes with its process.
-  const { APPIMAGE, PORTABLE_EXECUTABLE_FILE } = process.env;
   // A link that this run was opened with has been followed already.
   const link = linkIn(process.argv);
   const args = process.argv.slice(1).filter((argument) => argument !== link);
-  if (APPIMAGE) {
-    // What Electron relaunches may gain no rights, and so can't mount itself.
-    giveWayTo(APPIMAGE, args);
+  const file = programFile();
+  // On Linux, what Electron relaunches may never gain rights again: no AppImage mounts itself then, and no update
+  // can ask for the administrator.
+  const isHeldDown = process.platform === 'linux' && app.isPackaged;
+  if (isHeldDown || file !== process.execPath) {
+    giveWayTo(file, args);
     return;
   }
-  app.relaunch({ args, ...(PORTABLE_EXECUTABLE_FILE ? { execPath: PORTABLE_EXECUTABLE_FILE } : {}) });
+  app.relaunch({ args });
   app.quit();
 }
 
 /** Ends the application and starts this program in its place. */
 export function giveWayTo(file: string, args: string[]): void {
+  // They name the file that this copy is packed in, and the next one may be installed.
+  const env = { ...process.env, APPIMAGE: undefined, PORTABLE_EXECUTABLE_FILE: undefined };
   app.once('quit', () => {
-    spawn(file, args, { cwd: dirname(file), detached: true, stdio: 'ignore' })
+    spawn(file, args, { cwd: dirname(file), env, detached: true, stdio: 'ignore' })
       .on('error', () => {})
       .unref();
   });

@@ -21,6 +21,12 @@ test.each<[string, unknown, string[], unknown]>([
     [],
     { file: '/home/me/SELVO-3.AppImage', args: [] },
   ],
+  [
+    'a portable program',
+    { version: '3.0.0', exe: 'C:\\Temp\\app\\SELVO.exe', appImage: '', portable: 'D:\\SELVO-3-portable.exe' },
+    [],
+    { file: 'D:\\SELVO-3-portable.exe', args: [] },
+  ],
   ['the same version', { version: '2.2.3', exe }, [exe, link], null],
   ['an older one', { version: '2.2.2', exe }, [], null],
   ['no release', { version: '2.3', exe }, [], null],

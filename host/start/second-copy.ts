@@ -9,6 +9,8 @@ export interface CopyData extends Record<string, unknown> {
   exe: string;
   /** The file of an AppImage, whose executable lies in a mount that vanishes with its process. */
   appImage: string;
+  /** The file of the portable program, whose executable is deleted once it ends. */
+  portable: string;
 }
 
 export interface Program {
@@ -23,15 +25,12 @@ export interface Program {
  */
 export function newerProgram(data: unknown, argv: string[], running: string): Program | null {
   if (!isRecord(data)) return null;
-  const { version, exe, appImage } = data;
+  const { version, exe, appImage, portable } = data;
   if (!isReleaseVersion(version) || !newer(version, running)) return null;
   if (typeof exe !== 'string' || !/^selvo(\.exe)?$/i.test(fileName(exe))) return null;
+  const packed = [appImage, portable].find((file) => /\.(?:appimage|exe)$/i.test(String(file)));
   const link = linkIn(argv);
-  return {
-    version,
-    file: typeof appImage === 'string' && /\.appimage$/i.test(appImage) ? appImage : exe,
-    args: link ? [link] : [],
-  };
+  return { version, file: typeof packed === 'string' ? packed : exe, args: link ? [link] : [] };
 }
 
 function fileName(path: string): string {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { app, type NativeImage, nativeImage } from 'electron';
 import { handle } from '../bridge/handle';
 import { readStartupConfig, writeStartupConfig } from '../folders/platform';
+import { programFile } from '../install/program-file';
 import { mainWindow } from '../window/main-window';
 import { appRoot } from '../window/pages';
 import { attempt } from './attempt';
@@ -67,7 +68,7 @@ export function setTaskbarIcon(): void {
       appIconPath: file,
       appIconIndex: 0,
       relaunchDisplayName: 'SELVO',
-      relaunchCommand: app.isPackaged ? `"${process.execPath}"` : '',
+      relaunchCommand: app.isPackaged ? `"${programFile()}"` : '',
     });
   } catch {
     // The taskbar keeps the icon it has.

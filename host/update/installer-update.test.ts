@@ -7,11 +7,12 @@ import { type InstallTarget, installTarget, type Machine, saysBlocking } from '.
 import { checkInstaller, feedName, findRelease, installUpdate } from './installer-update';
 
 await vi.hoisted(async () => (await import('../../tests/maker')).trustMaker());
-const updater = vi.hoisted(() => ({
-  checkForUpdates: vi.fn(),
-  downloadUpdate: vi.fn(),
-  quitAndInstall: vi.fn(),
-}));
+const updater = await vi.hoisted(async () => {
+  const { EventEmitter } = await import('node:events');
+  const calls = { checkForUpdates: vi.fn(), downloadUpdate: vi.fn(), quitAndInstall: vi.fn() };
+  return Object.assign(new EventEmitter(), calls);
+});
+const giveWayTo = vi.hoisted(() => vi.fn());
 const net = vi.hoisted(() => ({ fetch: vi.fn() }));
 vi.mock('electron', () => ({
   net,
@@ -19,6 +20,8 @@ vi.mock('electron', () => ({
   session: { fromPartition: () => ({ webRequest: { onBeforeRequest: () => {} } }) },
 }));
 vi.mock('electron-updater', () => ({ autoUpdater: updater }));
+vi.mock('../start/restart', () => ({ giveWayTo }));
+vi.mock('../system/logger');
 vi.mock('original-fs', () => import('node:fs'));
 
 const installer = Buffer.from('the new installer');
@@ -113,7 +116,11 @@ beforeEach(() => {
   updater.checkForUpdates.mockResolvedValue({ updateInfo: { version: '3.0.0' } });
   updater.downloadUpdate.mockImplementation(async () => [path]);
 });
-afterEach(() => rmSync(dirname(path), { recursive: true, force: true }));
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+  rmSync(dirname(path), { recursive: true, force: true });
+});
 
 function publish(version: string): void {
   net.fetch.mockImplementation(async () => Response.json(list(version, releaseFile(version))));
@@ -134,7 +141,6 @@ test('installs only the installer that was signed', async () => {
   await check();
   expect(onDownloading.mock.calls).toEqual([['3.0.0'], ['3.0.0']]);
   expect(await installUpdate()).toBe(true);
-  expect(updater.quitAndInstall).toHaveBeenCalledWith(true, true);
 
   // The next one can't be read: the one before doesn't vouch for it.
   publish('3.1.0');
@@ -142,6 +148,32 @@ test('installs only the installer that was signed', async () => {
   updater.downloadUpdate.mockResolvedValue([`${path}.gone`]);
   await expect(check()).rejects.toThrow();
   expect(await installUpdate()).toBe(false);
+});
+
+test.each<[string, NodeJS.Platform, string, boolean]>([
+  ['on Windows', 'win32', '', true],
+  ['as an AppImage', 'linux', '/opt/SELVO.AppImage', true],
+  [
+    'as a Linux package, which Electron would bring back without the right to install again',
+    'linux',
+    '',
+    false,
+  ],
+])('installs %s', async (_, platform, appImage, isBroughtBack) => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue(platform);
+  vi.stubEnv('APPIMAGE', appImage);
+  publish('3.2.0');
+  updater.checkForUpdates.mockResolvedValue({ updateInfo: { version: '3.2.0' } });
+  writeFileSync(path, installer);
+  await checkInstaller('2.2.0', () => {}, linux);
+  expect(await installUpdate()).toBe(true);
+  expect(updater.quitAndInstall).toHaveBeenCalledWith(true, isBroughtBack);
+  expect(giveWayTo).toHaveBeenCalledTimes(isBroughtBack ? 0 : 1);
+
+  // Whoever closes the password dialog stays where they were.
+  updater.quitAndInstall.mockImplementationOnce(() => updater.emit('error', new Error('exited with 126')));
+  expect(await installUpdate()).toBe(false);
+  expect(giveWayTo).toHaveBeenCalledTimes(isBroughtBack ? 0 : 1);
 });
 
 test('offers the page when the feed knows another version than the signed list', async () => {

@@ -6,6 +6,9 @@ import { SELVO_CONFIG } from '../../shared/config';
 import { isSignedFile, SELVO_MAJ_SIG, type SignedFile } from '../../shared/signed-update';
 import { newer } from '../../shared/version';
 import { isRecord } from '../folders/json-file';
+import { programFile } from '../install/program-file';
+import { giveWayTo } from '../start/restart';
+import { logError } from '../system/logger';
 import { askMaker } from './download';
 import { blocksInstallers, type InstallTarget, installTarget } from './install-target';
 
@@ -51,11 +54,24 @@ export async function checkInstaller(
   return pending ? { ...byHand, auto: true, ready: true } : byHand;
 }
 
-/** Ends the application, installs the new version and starts it. False when none is waiting. */
+/** Ends the application, installs the new version and starts it. False when none is waiting, or it didn't work. */
 export async function installUpdate(): Promise<boolean> {
   if (!pending) return false;
   const { autoUpdater } = await import('electron-updater');
-  autoUpdater.quitAndInstall(true, true);
+  let problem: Error | undefined;
+  const listen = (error: Error) => {
+    problem = error;
+  };
+  autoUpdater.on('error', listen);
+  // The updater would have Electron bring a package back, which could then never install the next one.
+  const isPackage = process.platform === 'linux' && !process.env.APPIMAGE;
+  autoUpdater.quitAndInstall(true, !isPackage);
+  autoUpdater.off('error', listen);
+  if (problem) {
+    logError('The new version could not be installed', problem);
+    return false;
+  }
+  if (isPackage) giveWayTo(programFile(), []);
   return true;
 }
 
