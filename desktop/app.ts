@@ -1,8 +1,9 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { appFolder, isPackaged } from './archive';
 import { BrowserWindow, useEngine } from './browser-window';
 import { Engine, type ScreenSize } from './engine';
 import { machine } from './platform';
@@ -15,14 +16,14 @@ interface RelaunchOptions {
   args?: string[];
 }
 
-const root = join(__dirname, '..', '..');
-const manifest = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as {
+const manifest = JSON.parse(readFileSync(join(appFolder, 'package.json'), 'utf8')) as {
   productName: string;
   version: string;
 };
 
 class CommandLine {
-  private readonly switches = new Map<string, string>();
+  /** What the program was started with goes to the engine too. */
+  private readonly switches = new Map(process.argv.flatMap(switchIn));
 
   appendSwitch(name: string, value = ''): void {
     this.switches.set(name, value);
@@ -33,8 +34,13 @@ class CommandLine {
   }
 }
 
+function switchIn(argument: string): [name: string, value: string][] {
+  const [, name, value = ''] = /^--([^=]+)(?:=(.*))?$/s.exec(argument) ?? [];
+  return name ? [[name, value]] : [];
+}
+
 class App extends EventEmitter {
-  readonly isPackaged = false;
+  readonly isPackaged = isPackaged;
   readonly commandLine = new CommandLine();
   readonly dock = process.platform === 'darwin' ? dock : undefined;
   private readonly readiness: Promise<void>;
@@ -175,7 +181,13 @@ class App extends EventEmitter {
     this.releaseSingleInstanceLock();
     if (this.next) {
       const { execPath = process.execPath, args = process.argv.slice(1) } = this.next;
-      spawn(execPath, args, { detached: true, stdio: 'ignore' }).unref();
+      // On Linux, neither what is relaunched nor anything that it starts may ever gain rights.
+      const [program = '', ...rest] = [
+        ...(canHoldDown() ? ['setpriv', '--no-new-privs'] : []),
+        execPath,
+        ...args,
+      ];
+      spawn(program, rest, { detached: true, stdio: 'ignore' }).unref();
     }
     process.exit(code);
   }
@@ -202,6 +214,10 @@ class App extends EventEmitter {
   // Accepted and without effect here: they concern a packaged application or its shell.
   setAppUserModelId(): void {}
   setAsDefaultProtocolClient = (): boolean => false;
+}
+
+function canHoldDown(): boolean {
+  return process.platform === 'linux' && !spawnSync('setpriv', ['--version']).error;
 }
 
 function systemLocale(): string {

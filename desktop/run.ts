@@ -6,7 +6,7 @@ import Module from 'node:module';
 import { join } from 'node:path';
 import type * as Electron from 'electron';
 import { app } from './app';
-import { unpacked } from './archive';
+import { appFolder, unpacked } from './archive';
 import { BrowserWindow } from './browser-window';
 import { ipcMain } from './ipc';
 import { Keyboard } from './keyboard';
@@ -60,7 +60,7 @@ loader._load = (request, ...rest) => {
 };
 
 process.on('message', actAsPerson);
-require(join(__dirname, '..', 'host', 'boot.js'));
+require(join(appFolder, 'build', 'host', 'boot.js'));
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.quit());
 setImmediate(() => {
   app

@@ -1,10 +1,9 @@
-import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readdir, rm } from 'node:fs/promises';
 import { createPackage } from '@electron/asar';
 import { Arch, build, Platform } from 'electron-builder';
 import { SELVO_CONFIG } from '../shared/config';
-import { newer } from '../shared/version';
 import { buildAll } from './build';
+import { gatherApp } from './gather-app';
 
 interface Installers {
   system: 'linux' | 'windows' | 'mac';
@@ -23,7 +22,9 @@ const platforms = { linux: Platform.LINUX, windows: Platform.WINDOWS, mac: Platf
 
 /** `npm run package`: all installers that this machine can build; `npm run package -- linux` those of a system. */
 export async function run(args: string[]): Promise<number> {
-  const version = await gatherApp();
+  await buildAll({ release: true });
+  await rm('dist', { recursive: true, force: true });
+  const version = await gatherApp('.', 'dist/app');
   const archive = `dist/app-${version}.asar`;
   await createPackage('dist/app', archive);
   const report = [`${archive}: the application's code`];
@@ -46,35 +47,6 @@ export async function run(args: string[]): Promise<number> {
 }
 
 const isSystem = (name: string) => Object.hasOwn(platforms, name);
-
-/** What is installed: the built application, which brings all it needs. Answers its version. */
-async function gatherApp(): Promise<string> {
-  await buildAll({ release: true });
-  await rm('dist', { recursive: true, force: true });
-  await mkdir('dist/app/build', { recursive: true });
-  for (const part of ['assets', 'host', 'pages']) {
-    const filter = (path: string) => !path.endsWith('.map');
-    await cp(join('build', part), join('dist/app/build', part), { recursive: true, filter });
-  }
-  const { name, productName, version, description, author, license, main, selvo } = JSON.parse(
-    await readFile('package.json', 'utf8'),
-  );
-  const { minNative, minShell } = selvo;
-  // No installation could ever run it, not even its own.
-  if (newer(minNative, version))
-    throw new Error(`Version ${version} is below its own minNative ${minNative}.`);
-  const manifest = {
-    ...{ name, productName, version, description, author, license, main },
-    // What an installation must have to run this version: the one who publishes it signs that too.
-    selvo: { minNative, minShell },
-    // Linux packages must name a page; there is none before the maker's server has an address.
-    homepage: SELVO_CONFIG.SERVER || 'https://selvo.example',
-    // Ties the window to its menu entry.
-    desktopName: 'SELVO.desktop',
-  };
-  await writeFile('dist/app/package.json', JSON.stringify(manifest, null, 2));
-  return version;
-}
 
 /** Electron and the tools that make installers come from outside the package registry. */
 let network: string | null = null;

@@ -16,6 +16,8 @@ export interface LaunchOptions {
   env?: Record<string, string>;
   /** What opens it, where that isn't the application built here. */
   program?: Command;
+  /** Installed, it hears of the engine's switches only by its arguments. */
+  isInstalled?: boolean;
   /**
    * The test also presses the tray, answers dialogs, places the window or reads the clipboard. Only the stand-in
    * for Electron lets it.
@@ -52,7 +54,7 @@ export class Application {
   }
 
   static async launch(options: LaunchOptions = {}): Promise<Application> {
-    const { home, args = [], env = {}, onStandIn } = options;
+    const { home, args = [], env = {}, isInstalled, onStandIn } = options;
     const program = options.program ?? (onStandIn ? standInProgram() : programIn());
     const folder = home ?? (await mkdtemp(join(tmpdir(), 'selvo-')));
     const port = await freePort();
@@ -60,8 +62,9 @@ export class Application {
     // The bench opens applications too, and has to see them at their usual pace.
     if (process.env.VITEST) switches.push(await saveBattery(folder));
     const flags = switches.filter(Boolean).join(';');
+    const asArguments = isInstalled ? flags.split(';').map((flag) => `--${flag}`) : [];
     const [command, ...first] = program;
-    const child = spawn(command, [...first, ...args], {
+    const child = spawn(command, [...first, ...asArguments, ...args], {
       env: { ...process.env, ...homeEnvironment(folder), PLOVIK_FLAGS: flags, ...env },
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });

@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { createPackage } from '@electron/asar';
 import { buildHost } from '../../scripts/build';
+import { gatherApp } from '../../scripts/gather-app';
 import { measure, publicKey, signature } from '../maker';
 import { world } from '../world/control';
 import { MAKER, MAKER_URL } from '../world/services/maker/known';
@@ -32,11 +33,9 @@ export interface Fault {
 export async function publish(installed: string, version: string, fault: Fault = {}): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'release-'));
   const code = join(folder, 'code');
-  for (const part of ['assets', 'host', 'pages']) {
-    await cp(join(installed, 'build', part), join(code, 'build', part), { recursive: true });
-  }
-  const description = JSON.parse(await readFile(join(installed, 'package.json'), 'utf8'));
-  await writeFile(join(code, 'package.json'), JSON.stringify({ ...description, version }));
+  await gatherApp(installed, code);
+  const manifest = JSON.parse(await readFile(join(code, 'package.json'), 'utf8'));
+  await writeFile(join(code, 'package.json'), JSON.stringify({ ...manifest, version }));
   if (fault.code) {
     const main = join(code, 'build', 'host', 'main.js');
     await writeFile(main, `${fault.code}\n${await readFile(main, 'utf8')}`);
@@ -47,10 +46,10 @@ export async function publish(installed: string, version: string, fault: Fault =
 
   const file = `pc-${version}.asar.gz`;
   const record = { version, minShell: 1, file, ...measure(packed) };
-  const manifest = { ...record, sig: signature('pc', { ...record, oldest: 1 }) };
+  const offer = { ...record, sig: signature('pc', { ...record, oldest: 1 }) };
   if (fault.changedByte) packed[5000] = (packed[5000] ?? 0) ^ 1;
   const served = join(folder, file);
   await writeFile(served, packed);
-  await world.trouble(`${MAKER}/api/maj/pc`, { body: JSON.stringify(manifest) });
+  await world.trouble(`${MAKER}/api/maj/pc`, { body: JSON.stringify(offer) });
   await world.trouble(`${MAKER}/api/maj/${file}`, { file: served });
 }
