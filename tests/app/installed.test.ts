@@ -45,7 +45,8 @@ describe.skipIf(!inWorld)('the installed application', () => {
 
     const ended = new Promise((done) => app.page.context().browser()?.once('disconnected', done));
     await app.page.waitForFunction(() => window.hostAPI);
-    await app.page.evaluate(() => window.hostAPI?.closeWindow());
+    // After the answer has left: the page that would give it ends with the window.
+    await app.page.evaluate(() => void setTimeout(() => window.hostAPI?.closeWindow()));
     await ended;
   });
 });
