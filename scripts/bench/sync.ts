@@ -69,7 +69,7 @@ async function syncLongList(page: Page): Promise<number[]> {
   const rounds = await times(3, async () => {
     const theirs = { ...songNumber(next++), addedAt: Date.now() };
     const store = storeOf(FAVORITES);
-    const added = store && finish(findChanges(store, [theirs], new Map(), Date.now()));
+    const added = store && finish(findChanges(store, [theirs], new Map(), { now: Date.now() }));
     await tellAccount('sync', token, { rev: 0, snapshot: snapshotOf(added?.changes ?? new Map()) });
     const events = await traceOf(
       page,

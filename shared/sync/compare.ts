@@ -25,8 +25,14 @@ interface Row {
   entry: Entry;
 }
 
+export interface Times {
+  now: number;
+  /** When the stores last came back from a backup. */
+  restoredAt?: number;
+}
+
 /** Null where the store can't be read, which is no deletion: see `withoutStore`. */
-export function* findChanges(store: Store, stored: unknown, known: Lists, now: number): Work<Update | null> {
+export function* findChanges(store: Store, stored: unknown, known: Lists, times: Times): Work<Update | null> {
   const parts = store.split(stored);
   if (!parts) return null;
   for (const name of listsOf(store, known)) {
@@ -37,7 +43,7 @@ export function* findChanges(store: Store, stored: unknown, known: Lists, now: n
   for (const [name, entries] of parts) {
     const { kind } = rulesOf(name) ?? store;
     const { rows } = yield* rowsOf(kind, entries);
-    const { news, filled } = yield* compareList(name, kind, rows, known.get(name), now);
+    const { news, filled } = yield* compareList(name, kind, rows, known.get(name), times);
     if (news.size) changes.set(name, news);
     if (news.size || filled.size || !known.has(name)) {
       lists.set(name, withItems(name, withItems('', known.get(name), filled), news));
@@ -106,8 +112,9 @@ function* compareList(
   kind: EntryKind,
   rows: readonly Row[],
   list: List | undefined,
-  now: number,
+  times: Times,
 ): Work<{ news: List; filled: List }> {
+  const { now } = times;
   const news = new Map<string, Item>();
   const filled = new Map<string, Item>();
   const placed = ({ key }: Row) => {
@@ -123,7 +130,7 @@ function* compareList(
     const hash = last?.value === value ? last.hash : hashOf(value);
     // A song that is heard again is there anew, also where it had just dropped off the end.
     if (!isPresent(last) || (isHistory && last.hash !== hash)) {
-      const at = list ? stampAfter(last?.in ?? 0, now) : firstStamp(JSON.parse(value), now);
+      const at = list ? stampAfter(last?.in ?? 0, now) : firstStamp(JSON.parse(value), times);
       news.set(key, { in: at, value, hash, valueAt: at, place, placeAt: at });
     } else if (last.hash !== hash || last.place !== place) {
       news.set(key, edited(last, { value, hash, place }, now));
@@ -149,11 +156,12 @@ function edited(last: Present, next: Pick<Present, 'value' | 'hash' | 'place'>, 
 /**
  * For what was there before its list was first compared. Without a time of its own it loses against every real
  * change, and against what was synced earlier: a new device takes the account's colours, not the other way round.
+ * What a backup brought was wanted back at that time, also where others remember it as removed.
  */
-function firstStamp({ key: _, ...fields }: Entry, now: number): number {
+function firstStamp({ key: _, ...fields }: Entry, { now, restoredAt = 0 }: Times): number {
   // A blank name or cover loses against any.
   if (!Object.keys(fields).length) return 1;
   const own = fields.playedAt ?? fields.addedAt ?? fields.savedAt ?? fields.followedAt ?? fields.updatedAt;
   const stamp = typeof own === 'number' ? Math.min(own, now) : 1e11 - now / 100;
-  return Math.max(1, Math.floor(stamp));
+  return Math.max(1, Math.floor(stamp), restoredAt);
 }

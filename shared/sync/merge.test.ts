@@ -24,7 +24,11 @@ class Copy {
   now: number;
   stored: Record<string, unknown>;
 
-  constructor(stored = {}, behind = 0) {
+  constructor(
+    stored = {},
+    behind = 0,
+    readonly restoredAt = 0,
+  ) {
     this.stored = { [FAVORITES]: [], [PLAYLISTS]: [], ...stored };
     this.now = 1_800_000_000_000 - behind;
     this.compare();
@@ -42,7 +46,7 @@ class Copy {
     this.now += 1000;
     return new Map(
       STORES.flatMap((store) => {
-        const update = finish(findChanges(store, this.stored[store.key] ?? null, this.lists, this.now));
+        const update = finish(findChanges(store, this.stored[store.key] ?? null, this.lists, this));
         this.lists = update?.lists ?? withoutStore(store, this.lists);
         return [...(update?.changes ?? [])];
       }),
@@ -244,6 +248,27 @@ describe('one copy', () => {
     const newcomer = new Copy({ plovik_font: 'zzz' }, -60_000);
     settle(newcomer, new Copy({ plovik_font: 'aaa' }));
     expect(newcomer.stored.plovik_font).toBe('aaa');
+  });
+
+  it('keeps what a backup brought back, against removals from before the restore and not after it', () => {
+    const library = () => ({
+      [FAVORITES]: ['a', 'b'].map((id) => song(id, { addedAt: 5 })),
+      [PLAYLISTS]: [{ id: 'p', name: 'Road', tracks: [song('a', { addedAt: 5 })] }],
+      [HISTORY]: [song('a', { playedAt: 5 })],
+      plovik_font: 'zzz',
+    });
+    const account = new Copy(library());
+    for (const key of [FAVORITES, PLAYLISTS, HISTORY]) account.stored[key] = [];
+    account.stored.plovik_font = 'aaa';
+    account.compare();
+    const { now: restoredAt } = account;
+    account.stored[FAVORITES] = [song('b')];
+    account.compare();
+    account.stored[FAVORITES] = [];
+    const restored = new Copy(library(), -60_000, restoredAt);
+    settle(account, restored);
+    expect(restored.stored).toMatchObject({ ...library(), [FAVORITES]: [song('a', { addedAt: 5 })] });
+    expect(account.stored).toEqual(restored.stored);
   });
 
   it('sends one item for one move, also where the same gap is used again and again', () => {

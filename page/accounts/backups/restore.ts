@@ -7,6 +7,7 @@ import { showToast } from '../../shell/toasts';
 import { askToConfirm, type Question } from '../../shell/widgets/confirm';
 import { T, Tm, type TranslatableMessage } from '../../shell/words';
 import { nameOf } from '../profiles/profile-name';
+import { noteRestored } from '../sync/restored';
 import { isSyncing, stopSync } from '../sync/switches';
 import { parseBackupFile, type RestorePlan, readBackup } from './backup-file';
 import { favoriteCount, playlistCount } from './counts';
@@ -32,7 +33,9 @@ export async function restoreBackup(file: File): Promise<void> {
 /** The sync compares at the next start, and takes what the restore changed to the other devices. */
 function restore({ entries }: RestorePlan): void {
   runSteps([pauseNow, stopSync]);
-  const isWhole = replaceStored(takeOverStorage(), entries);
+  const storage = takeOverStorage();
+  runSteps([() => noteRestored(storage)]);
+  const isWhole = replaceStored(storage, entries);
   // Whatever the listener did from here on would be lost.
   for (const part of document.querySelectorAll<HTMLElement>('body > :not(#toast-container)'))
     part.inert = true;

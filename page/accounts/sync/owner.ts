@@ -14,6 +14,7 @@ import { saveListens } from '../encore/statistics';
 import { endAllLinks, isLinked } from '../link/group';
 import { LISTENS_STAMP_KEY, OTHERS_KEY, readDevicesAgain } from './devices';
 import { withOtherLibrary } from './local';
+import { RESTORED_KEY } from './restored';
 import { reload, STAMPS_KEY } from './stamped';
 import { readText, writeText } from './stored';
 
@@ -89,5 +90,13 @@ function replaceAll(texts: Text[]): boolean {
 /** The notes of moves come after their lists, whose writing forgets them. */
 function libraryKeys(): string[] {
   const moves = Object.values(LIST_KEYS).map(notesKey);
-  return [...STORES.map(({ key }) => key), ...moves, LISTENS_KEY, STAMPS_KEY, OTHERS_KEY, LISTENS_STAMP_KEY];
+  return [
+    ...STORES.map(({ key }) => key),
+    ...moves,
+    LISTENS_KEY,
+    STAMPS_KEY,
+    OTHERS_KEY,
+    LISTENS_STAMP_KEY,
+    RESTORED_KEY,
+  ];
 }

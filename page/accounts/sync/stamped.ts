@@ -11,6 +11,7 @@ import { safeJson } from '../../shell/base';
 import { state } from '../../shell/state';
 import { reloadFromStorage } from '../../shell/storage/reload';
 import { LIST_KEYS, readSongs } from '../../shell/storage/stored-songs';
+import { restoredAt } from './restored';
 import { inSlices, nextTurn } from './slices';
 import { readStore, textFor, writeText } from './stored';
 import { isCategoryOn, isSyncing } from './switches';
@@ -52,7 +53,8 @@ export class StampedStores {
     const changes = new Map<string, List>();
     for (const store of [...this.#written].filter(({ category }) => isCategoryOn(category))) {
       this.#written.delete(store);
-      const update = await inSlices(findChanges(store, readStore(store), lists, Date.now()));
+      const times = { now: Date.now(), restoredAt: restoredAt() };
+      const update = await inSlices(findChanges(store, readStore(store), lists, times));
       for (const [name, list] of update?.changes ?? []) changes.set(name, list);
       if (!update) warn(`${store.key} can't be read; it is filled again`);
       isLost ||= !update;
