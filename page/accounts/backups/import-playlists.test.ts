@@ -9,7 +9,6 @@ import { importPlaylistFiles } from './import-playlists';
 vi.mock('../../shell/dialogs');
 vi.mock('../../shell/toasts');
 vi.mock('../../shell/rights');
-vi.mock('../../library/playlists/playlist-page');
 
 let asked: Set<string>;
 
