@@ -34,10 +34,13 @@ test('the music page has every element of the table, with the tag that the table
   expect(wrong).toEqual([]);
 });
 
-test('every entry of the table has a user', () => {
-  const uses = sources.flatMap(({ code }) => code.match(/\bel\.\w+|\{[^{}]+\} = el;/g) ?? []);
-  const used = new Set(uses.flatMap((use) => use.split(/\W+/)));
-  expect(tableOfElements().filter(({ name }) => !used.has(name))).toEqual([]);
+test('the table holds what several files use', () => {
+  const uses = sources.map(({ code }) => {
+    const found = code.match(/\bel\.\w+|\{[^{}]+\} = el;/g) ?? [];
+    return new Set(found.flatMap((use) => use.split(/\W+/)));
+  });
+  const isShared = (name: string) => uses.filter((used) => used.has(name)).length > 1;
+  expect(tableOfElements().filter(({ name }) => !isShared(name))).toEqual([]);
 });
 
 test('no id stands twice, and no markup carries code', () => {

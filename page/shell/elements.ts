@@ -10,131 +10,54 @@ interface Tags extends HTMLElementTagNameMap {
 }
 
 const ELEMENTS = {
-  // Search bar
+  // Search and palette
   searchInput: 'input',
-  // Navigation rail
-  queueCount: 'element',
-  // Sound presets
-  presetsContainer: 'element',
-  btnSavePresetDialog: 'button',
-  savePresetModal: 'element',
-  newPresetName: 'input',
-  btnCancelPreset: 'button',
-  btnConfirmSavePreset: 'button',
-  renamePresetModal: 'element',
-  renamePresetName: 'input',
-  btnCancelRenamePreset: 'button',
-  btnConfirmRenamePreset: 'button',
-  // Playlists in the rail
-  playlistsList: 'element',
-  btnNewPlaylist: 'button',
-  // Views
-  viewSettings: 'element',
-  // Album and artist pages
-  artistProfileName: 'element',
-  // Discover and search
   searchResultsContainer: 'element',
-  // Library views
+  commandPalette: 'element',
+  commandPaletteInput: 'input',
+  // Lists and their pages
   favoritesTracksList: 'element',
   favoritesSearchInput: 'input',
-  playlistSearchInput: 'input',
-  btnClearHistory: 'button',
-  btnClearQueue: 'button',
+  playlistsList: 'element',
+  btnNewPlaylist: 'button',
   playlistTracksList: 'element',
+  playlistSearchInput: 'input',
   playlistDetailTitle: 'element',
-  // Side drawer and lyrics
-  rightPanel: 'element',
-  btnToggleLyricsPanel: 'button',
-  coverContainer: 'element',
-  rightPanelCover: 'img',
-  rightPanelFallback: 'element',
-  rightPanelTitle: 'element',
-  rightPanelArtist: 'element',
-  lyricsContainer: 'element',
-  // Karaoke view
-  tvKaraoke: 'element',
-  tvBg: 'element',
-  tvKaraokeClose: 'button',
-  // Player bar
-  playbarArtwork: 'img',
-  artworkFallback: 'element',
+  btnDedupePlaylist: 'button',
+  artistProfileName: 'element',
+  // Player
+  nativeAudio: 'audio',
   playbarTitle: 'element',
   playbarArtist: 'element',
   btnShuffle: 'button',
   btnRepeat: 'button',
+  btnVolumeMute: 'button',
+  btnPlaybarMore: 'button',
+  scrubberTrack: 'element',
   timeCurrent: 'element',
   timeDuration: 'element',
-  scrubberTrack: 'element',
-  btnOpenSettings: 'button',
-  settingsModifiedDot: 'element',
-  btnVolumeMute: 'button',
-  volumeIcon: 'svg',
-  volumeMutedIcon: 'svg',
-  // Download dialog
+  queueCount: 'element',
+  btnToggleHqAudio: 'button',
+  btnSavePresetDialog: 'button',
+  // Side drawer, lyrics and karaoke
+  rightPanel: 'element',
+  rightPanelArtist: 'element',
+  btnToggleLyricsPanel: 'button',
+  coverContainer: 'element',
+  lyricsContainer: 'element',
+  syncModeOverlay: 'element',
+  tvKaraoke: 'element',
+  tvBg: 'element',
+  tvKaraokeClose: 'button',
+  // Settings
+  viewSettings: 'element',
+  customColorInput: 'input',
+  sliderHue: 'input',
+  // Dialogs
+  createPlaylistModal: 'element',
   downloadModal: 'element',
   downloadPreviewTitle: 'element',
   downloadPreviewArtist: 'element',
-  btnPlaybarMore: 'button',
-  // Sound dialog, command palette, playlist tidy-up
-  audioSettingsModal: 'element',
-  btnCloseSettings: 'button',
-  sleepTimerStatus: 'element',
-  btnResetAudio: 'button',
-  commandPalette: 'element',
-  commandPaletteInput: 'input',
-  btnDedupePlaylist: 'button',
-  // HQ enhancer
-  btnToggleHqAudio: 'button',
-  hqPanelWrapper: 'element',
-  hqEngineSelect: 'select',
-  sliderHqVocal: 'input',
-  valHqVocal: 'element',
-  sliderHqAir: 'input',
-  valHqAir: 'element',
-  sliderHqBass: 'input',
-  valHqBass: 'element',
-  // Sound sliders
-  sliderSpeed: 'input',
-  valSpeed: 'element',
-  sliderSpeedPitch: 'input',
-  valSpeedPitch: 'element',
-  sliderPitch: 'input',
-  valPitch: 'element',
-  sliderReverb: 'input',
-  valReverb: 'element',
-  sliderDistortion: 'input',
-  valDistortion: 'element',
-  sliderGain: 'input',
-  valGain: 'element',
-  sliderEcho: 'input',
-  valEcho: 'element',
-  sliderEqLow: 'input',
-  valEqLow: 'element',
-  sliderEqMid: 'input',
-  valEqMid: 'element',
-  sliderEqHigh: 'input',
-  valEqHigh: 'element',
-  eqBands: 'element',
-  btnResetEqBands: 'button',
-  // Appearance settings
-  customColorInput: 'input',
-  sliderHue: 'input',
-  sliderIntensity: 'input',
-  sliderBrightness: 'input',
-  // Playlist dialogs
-  createPlaylistModal: 'element',
-  // Audio and loading
-  nativeAudio: 'audio',
-  trackLoadingOverlay: 'element',
-  // Own lyrics and tap-to-sync
-  syncModeOverlay: 'element',
-  // Renaming the song
-  btnEditCurrentTrack: 'button',
-  renameTrackModal: 'element',
-  inputRenameTitle: 'input',
-  inputRenameArtist: 'input',
-  btnCancelRenameTrack: 'button',
-  btnConfirmRenameTrack: 'button',
 } as const satisfies Record<string, keyof Tags>;
 
 /** Ids that their entries' names don't tell. */
@@ -143,10 +66,6 @@ const OTHER_IDS: { [Name in keyof typeof ELEMENTS]?: string } = {
   btnToggleHqAudio: 'toggle-hq-audio',
   customColorInput: 'settings-custom-color-input',
   sliderHue: 'slider-theme-hue',
-  sliderIntensity: 'slider-theme-intensity',
-  sliderBrightness: 'slider-theme-brightness',
-  inputRenameTitle: 'rename-track-title',
-  inputRenameArtist: 'rename-track-artist',
 };
 
 type Named = { [Name in keyof typeof ELEMENTS]: Tags[(typeof ELEMENTS)[Name]] | null };

@@ -88,10 +88,6 @@ export interface State extends SoundState, Repeated {
   // Look
   vfx: VisualEffects;
 
-  // Sound dialogs
-  presetToRenameId: string | null;
-  presetToDeleteId: string | null;
-
   // Library
   /** Newest first. */
   favorites: Track[];
@@ -193,9 +189,6 @@ function blankState(): OwnState {
     isTvKaraokeOpen: false,
 
     vfx: defaultEffects(),
-
-    presetToRenameId: null,
-    presetToDeleteId: null,
 
     favorites: [],
     history: [],

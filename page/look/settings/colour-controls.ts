@@ -13,6 +13,8 @@ interface ShownLook {
   isAutomatic?: boolean;
 }
 
+export type Strength = 'Intensity' | 'Brightness';
+
 export function showLook({ accent, intensity, brightness, isAutomatic = false }: ShownLook): void {
   const stored = state.themeAccent.toLowerCase();
   const swatches = el.themeSwatches.map((swatch) => {
@@ -30,7 +32,7 @@ export function showLook({ accent, intensity, brightness, isAutomatic = false }:
   if (!isAbout(hue, Number(el.sliderHue?.value))) showHue(hue);
   showPercent('Intensity', intensity);
   showPercent('Brightness', brightness);
-  for (const slider of [el.sliderIntensity, el.sliderBrightness]) {
+  for (const slider of [sliderOf('Intensity'), sliderOf('Brightness')]) {
     if (!slider) continue;
     slider.disabled = isAutomatic;
     slider.closest('.setting-item')?.classList.toggle('is-disabled', isAutomatic);
@@ -47,8 +49,14 @@ export function showHue(degrees: number): void {
   byId('val-theme-hue')?.replaceChildren(`${degrees}°`);
 }
 
-export function showPercent(name: 'Intensity' | 'Brightness', percent: number): void {
-  const slider = el[`slider${name}`];
+export function sliderOf(name: Strength): HTMLInputElement | null {
+  return name === 'Intensity'
+    ? byId('slider-theme-intensity', 'input')
+    : byId('slider-theme-brightness', 'input');
+}
+
+export function showPercent(name: Strength, percent: number): void {
+  const slider = sliderOf(name);
   if (slider) slider.value = String(percent);
   const label = name === 'Intensity' ? byId('val-theme-intensity') : byId('val-theme-brightness');
   label?.replaceChildren(`${percent}%`);

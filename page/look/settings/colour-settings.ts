@@ -15,7 +15,7 @@ import {
   storedLook,
   updateThemeFromState,
 } from '../theme';
-import { showHue, showPercent } from './colour-controls';
+import { type Strength, showHue, showPercent, sliderOf } from './colour-controls';
 
 let previewFrame = 0;
 
@@ -73,8 +73,8 @@ export function accentOfHue(hue: number, current = state.themeAccent): string {
 }
 
 /** Stored only when let go. */
-function setUpSlider(name: 'Intensity' | 'Brightness'): void {
-  const slider = el[`slider${name}`];
+function setUpSlider(name: Strength): void {
+  const slider = sliderOf(name);
   const field = name === 'Intensity' ? 'intensity' : 'brightness';
   slider?.addEventListener('input', () => {
     const value = Number(slider.value);

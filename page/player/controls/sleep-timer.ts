@@ -1,6 +1,6 @@
 /** Stops the music after a while, fading out so that nobody wakes up, or when the song is over. */
 
-import { el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { I18N, Tm } from '../../shell/words';
@@ -72,7 +72,7 @@ function fadeOutAndPause(): void {
 }
 
 function updateSleepTimerUI(): void {
-  const label = el.sleepTimerStatus;
+  const label = byId('sleep-timer-status');
   if (!label) return;
   const timer = state.sleepTimer;
   label.classList.toggle('active', timer !== null);

@@ -1,6 +1,6 @@
 /** How loud it plays: sliders, mute button, and the wheel over it where a narrow window has no slider. */
 
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { set } from '../../shell/storage/settings';
 import { applyAudioSettings } from '../sound/engine';
@@ -38,8 +38,8 @@ function syncVolumeControls(): void {
     slider.value = String(state.volume);
   }
   const isSilent = state.isMuted || state.volume === 0;
-  el.volumeIcon?.classList.toggle('hidden', isSilent);
-  el.volumeMutedIcon?.classList.toggle('hidden', !isSilent);
+  byId('volume-icon', 'svg')?.classList.toggle('hidden', isSilent);
+  byId('volume-muted-icon', 'svg')?.classList.toggle('hidden', !isSilent);
   el.btnVolumeMute?.setAttribute('aria-pressed', String(isSilent));
 }
 

@@ -5,7 +5,7 @@ import type { Track } from '../../../shared/track';
 import { nextPlayerArt } from '../../shell/covers/cover-fallbacks';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { rememberTrackArt } from '../../shell/covers/saved-covers';
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { formatDuration } from '../../shell/widgets/duration';
 import { showName } from '../../shell/widgets/show-name';
@@ -15,12 +15,12 @@ import { updateMediaArtwork, updateMediaSession } from './outward';
 
 export function updateNowPlayingUI(track: Track): void {
   emit('plovik:track', track);
-  for (const title of [el.playbarTitle, el.rightPanelTitle]) showName(title, track.title, 'Untitled');
+  for (const title of [el.playbarTitle, byId('right-panel-title')]) showName(title, track.title, 'Untitled');
   for (const artist of [el.playbarArtist, el.rightPanelArtist])
     showName(artist, track.artist, 'Unknown artist');
   const cover = getTrackThumbUrl(track);
-  showCover(el.playbarArtwork, el.artworkFallback, track, cover);
-  showCover(el.rightPanelCover, el.rightPanelFallback, track, cover);
+  showCover(byId('playbar-artwork', 'img'), byId('artwork-fallback'), track, cover);
+  showCover(byId('right-panel-cover', 'img'), byId('right-panel-fallback'), track, cover);
   el.btnPlaybarMore?.classList.toggle('hidden', track.platform === 'local');
   if (track.duration && el.timeDuration) el.timeDuration.textContent = formatDuration(track.duration);
 
@@ -37,7 +37,7 @@ function showCover(
   cover: string,
 ): void {
   if (!image) return;
-  const isMain = image === el.playbarArtwork;
+  const isMain = image === byId('playbar-artwork', 'img');
   if (isMain) image.onload = updateMediaArtwork;
   image.onerror = () => {
     const next = nextPlayerArt(track, image);

@@ -2,7 +2,7 @@
 
 import type { Track } from '../../../shared/track';
 import { closeModal, openModal } from '../../shell/dialogs';
-import { el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
@@ -13,20 +13,24 @@ import { scheduleQueueSave } from '../queue/queue-store';
 import { updateNowPlayingUI } from './now-playing';
 import { sendStateToServer } from './outward';
 
+const dialog = () => byId('rename-track-modal');
+const fields = () => [byId('rename-track-title', 'input'), byId('rename-track-artist', 'input')] as const;
+
 function openTrackRenameDialog(): void {
-  const { inputRenameTitle: title, inputRenameArtist: artist } = el;
+  const [title, artist] = fields();
   if (title) title.value = state.currentTrack?.title ?? '';
   if (artist) artist.value = state.currentTrack?.artist ?? '';
-  openModal(el.renameTrackModal);
+  openModal(dialog());
   title?.focus();
 }
 
 function saveTrackName(): void {
-  closeModal(el.renameTrackModal);
+  closeModal(dialog());
   const track = state.currentTrack;
   if (!track) return;
-  const title = el.inputRenameTitle?.value.trim() || T('Untitled track');
-  const artist = el.inputRenameArtist?.value.trim() || 'Unknown artist';
+  const [titleField, artistField] = fields();
+  const title = titleField?.value.trim() || T('Untitled track');
+  const artist = artistField?.value.trim() || 'Unknown artist';
   const isNewArtist = artist !== track.artist;
   const rename = (songs: Track[]) => {
     for (const song of songs) {
@@ -53,10 +57,10 @@ function saveTrackName(): void {
 }
 
 export function setUpRename(): void {
-  el.btnEditCurrentTrack?.addEventListener('click', openTrackRenameDialog);
-  el.btnCancelRenameTrack?.addEventListener('click', () => closeModal(el.renameTrackModal));
-  el.btnConfirmRenameTrack?.addEventListener('click', saveTrackName);
-  for (const field of [el.inputRenameTitle, el.inputRenameArtist]) {
+  byId('btn-edit-current-track')?.addEventListener('click', openTrackRenameDialog);
+  byId('btn-cancel-rename-track')?.addEventListener('click', () => closeModal(dialog()));
+  byId('btn-confirm-rename-track')?.addEventListener('click', saveTrackName);
+  for (const field of fields()) {
     field?.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter') return;
       // Else the key would also press the button that gets the focus back.

@@ -1,7 +1,7 @@
 /** The buttons that empty the listening history and the queue. */
 
 import { isSameTrack } from '../../../shared/songs/track-id';
-import { el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
@@ -30,6 +30,6 @@ function clearQueue(): void {
 }
 
 export function setUpClearing(): void {
-  el.btnClearHistory?.addEventListener('click', clearHistory);
-  el.btnClearQueue?.addEventListener('click', clearQueue);
+  byId('btn-clear-history')?.addEventListener('click', clearHistory);
+  byId('btn-clear-queue')?.addEventListener('click', clearQueue);
 }

@@ -1,6 +1,6 @@
 /** The page's sound. Every sound control and every song start goes through these few calls. */
 
-import { el } from '../../shell/elements';
+import { byId, el } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { PlovikAudioEngine } from './graph/audio-engine';
@@ -20,13 +20,13 @@ export function applyAudioSettings(): void {
   audioEngine.setVolume(state.volume, state.isMuted);
   audioEngine.applySettings(el.nativeAudio);
   persistSoundSettings();
-  el.settingsModifiedDot?.classList.toggle('hidden', !audioEngine.isModified());
+  byId('settings-modified-dot')?.classList.toggle('hidden', !audioEngine.isModified());
 }
 
 export function updateHqRouting(): void {
   audioEngine.setHqEnabled(state.hqEnabled);
   el.btnToggleHqAudio?.classList.toggle('active', state.hqEnabled);
-  el.hqPanelWrapper?.classList.toggle('hidden', !state.hqEnabled);
+  byId('hq-panel-wrapper')?.classList.toggle('hidden', !state.hqEnabled);
 }
 
 export function applyHqSettings(): void {

@@ -1,6 +1,6 @@
 /** Whether a song was asked for and does not sound yet, and the watch that ends the waiting. */
 
-import { el } from '../../shell/elements';
+import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { Tm } from '../../shell/words';
@@ -13,7 +13,7 @@ let watch: { load: Load; stop: () => void } | null = null;
 
 /** The only writer of `trackLoading`. */
 export function setTrackLoading(on: boolean): void {
-  el.trackLoadingOverlay?.classList.toggle('hidden', !on);
+  byId('track-loading-overlay')?.classList.toggle('hidden', !on);
   if (on) watchLoading();
   else stopWatch();
   if (state.trackLoading === on) return;

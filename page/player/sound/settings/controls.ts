@@ -1,6 +1,6 @@
 /** The sliders of the sound dialog: one row for each, telling what it shows and what moving it changes. */
 
-import { el } from '../../../shell/elements';
+import { byId } from '../../../shell/elements';
 import { emit, on } from '../../../shell/events';
 import type { AudioSettings, HqSettings } from '../../../shell/records';
 import { state } from '../../../shell/state';
@@ -40,45 +40,45 @@ function showSettings(): void {
 export function setUpControls(): void {
   controls = [
     {
-      slider: el.sliderSpeed,
-      label: el.valSpeed,
+      slider: byId('slider-speed', 'input'),
+      label: byId('val-speed'),
       read: (heard) => heard.speed,
       // The two speeds exclude each other.
       write: (speed) => setTempoValues({ speed, speedPitch: 1 }),
       text: times,
     },
     {
-      slider: el.sliderSpeedPitch,
-      label: el.valSpeedPitch,
+      slider: byId('slider-speed-pitch', 'input'),
+      label: byId('val-speed-pitch'),
       read: (heard) => heard.speedPitch,
       write: (speedPitch) => setTempoValues({ speedPitch, speed: 1 }),
       text: times,
     },
     {
-      slider: el.sliderPitch,
-      label: el.valPitch,
+      slider: byId('slider-pitch', 'input'),
+      label: byId('val-pitch'),
       read: (heard) => heard.pitch,
       write: (pitch) => setTempoValues({ pitch }),
       text: semitones,
     },
     {
-      slider: el.sliderGain,
-      label: el.valGain,
+      slider: byId('slider-gain', 'input'),
+      label: byId('val-gain'),
       read: (heard) => heard.volume * 100,
       write: (value) => setTempoValues({ volume: value / 100 }),
       text: percent,
     },
-    effect(el.sliderReverb, el.valReverb, 'reverb'),
-    effect(el.sliderDistortion, el.valDistortion, 'distortion'),
-    effect(el.sliderEcho, el.valEcho, 'echo'),
-    equalizer(el.sliderEqLow, el.valEqLow, 'low'),
-    equalizer(el.sliderEqMid, el.valEqMid, 'mid'),
-    equalizer(el.sliderEqHigh, el.valEqHigh, 'high'),
+    effect(byId('slider-reverb', 'input'), byId('val-reverb'), 'reverb'),
+    effect(byId('slider-distortion', 'input'), byId('val-distortion'), 'distortion'),
+    effect(byId('slider-echo', 'input'), byId('val-echo'), 'echo'),
+    equalizer(byId('slider-eq-low', 'input'), byId('val-eq-low'), 'low'),
+    equalizer(byId('slider-eq-mid', 'input'), byId('val-eq-mid'), 'mid'),
+    equalizer(byId('slider-eq-high', 'input'), byId('val-eq-high'), 'high'),
   ];
   hqControls = [
-    enhancer(el.sliderHqVocal, el.valHqVocal, 'vocal'),
-    enhancer(el.sliderHqAir, el.valHqAir, 'air'),
-    enhancer(el.sliderHqBass, el.valHqBass, 'bass'),
+    enhancer(byId('slider-hq-vocal', 'input'), byId('val-hq-vocal'), 'vocal'),
+    enhancer(byId('slider-hq-air', 'input'), byId('val-hq-air'), 'air'),
+    enhancer(byId('slider-hq-bass', 'input'), byId('val-hq-bass'), 'bass'),
   ];
 
   on('plovik:sound', showSettings);

@@ -1,7 +1,7 @@
 /** The sound dialog: opening it, its tabs, and the reset at its foot. */
 
 import { closeModal, onBackdropClick, openModal } from '../../../shell/dialogs';
-import { el } from '../../../shell/elements';
+import { byId } from '../../../shell/elements';
 import { emit } from '../../../shell/events';
 import { neutralSound, state } from '../../../shell/state';
 import { showToast } from '../../../shell/toasts';
@@ -22,7 +22,7 @@ function showTab(name: string | undefined): void {
 
 export function openAudioTab(name: 'tempo' | 'sleep'): void {
   showTab(name);
-  openModal(el.audioSettingsModal);
+  openModal(byId('audio-settings-modal'));
 }
 
 /** Songs with a speed and pitch of their own keep them, and so does the volume. */
@@ -36,12 +36,12 @@ function resetAudio(): void {
 }
 
 export function setUpSoundDialog(): void {
-  const dialog = el.audioSettingsModal;
-  el.btnOpenSettings?.addEventListener('click', () => openAudioTab('tempo'));
-  el.btnCloseSettings?.addEventListener('click', () => closeModal(dialog));
+  const dialog = byId('audio-settings-modal');
+  byId('btn-open-settings')?.addEventListener('click', () => openAudioTab('tempo'));
+  byId('btn-close-settings')?.addEventListener('click', () => closeModal(dialog));
   onBackdropClick(dialog, () => closeModal(dialog));
   for (const tab of document.querySelectorAll<HTMLElement>('.audio-tab')) {
     tab.addEventListener('click', () => showTab(tab.dataset.audioTab));
   }
-  el.btnResetAudio?.addEventListener('click', resetAudio);
+  byId('btn-reset-audio')?.addEventListener('click', resetAudio);
 }

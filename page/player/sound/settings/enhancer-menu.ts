@@ -14,7 +14,8 @@ function options(): HTMLElement[] {
 function showEngine(): void {
   const { engine } = state.hqSettings;
   markOption('hq-engine', engine);
-  if (el.hqEngineSelect) el.hqEngineSelect.value = engine;
+  const list = byId('hq-engine-select', 'select');
+  if (list) list.value = engine;
   const chosen = options().find((option) => option.dataset.value === engine);
   const label = byId('hq-engine-label');
   if (label && chosen) label.textContent = chosen.textContent;

@@ -1,6 +1,6 @@
 /** The ten faders of the equalizer. A double click puts one back to its middle. */
 
-import { el } from '../../../shell/elements';
+import { byId } from '../../../shell/elements';
 import { on } from '../../../shell/events';
 import { state } from '../../../shell/state';
 import { make } from '../../../shell/widgets/make';
@@ -18,7 +18,7 @@ let faders: Fader[] = [];
 
 export function init10BandEqUI(): void {
   faders = LABELS.map((frequency, band) => buildFader(frequency, (gain) => setBand(band, gain)));
-  el.btnResetEqBands?.addEventListener('click', () => {
+  byId('btn-reset-eq-bands')?.addEventListener('click', () => {
     changeSound(() => state.audioSettings.eqBands.fill(0));
   });
   on('plovik:sound', showEqBands);
@@ -51,6 +51,6 @@ function buildFader(frequency: string, change: (gain: number) => void): Fader {
   const name = make('span', 'eq-freq', frequency);
   for (const text of [label, name]) text.dataset.noI18n = '';
   const track = make('span', 'eq-track', make('i'), slider);
-  el.eqBands?.append(make('div', 'eq-band', label, track, name));
+  byId('eq-bands')?.append(make('div', 'eq-band', label, track, name));
   return { slider, label };
 }

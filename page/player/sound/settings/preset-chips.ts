@@ -1,6 +1,6 @@
 /** The presets in the drawer under the navigation. */
 
-import { el } from '../../../shell/elements';
+import { byId } from '../../../shell/elements';
 import { on } from '../../../shell/events';
 import { fillRailDrawer } from '../../../shell/layout/rail-drawer';
 import type { SoundPreset } from '../../../shell/records';
@@ -20,19 +20,19 @@ export function setUpPresetChips(): void {
   on('plovik:presets', renderPresets);
   on('plovik:sound', markActivePreset);
   initListReordering({
-    container: el.presetsContainer,
+    container: byId('presets-container'),
     itemSelector: '.preset-chip.own',
     setOrder: moveCustomPreset,
   });
 }
 
 function renderPresets(): void {
-  redraw(el.presetsContainer, getAllPresets().map(chipOf));
+  redraw(byId('presets-container'), getAllPresets().map(chipOf));
   markActivePreset();
 }
 
 function markActivePreset(): void {
-  for (const chip of el.presetsContainer?.querySelectorAll<HTMLElement>('.preset-chip') ?? []) {
+  for (const chip of byId('presets-container')?.querySelectorAll<HTMLElement>('.preset-chip') ?? []) {
     const isActive = chip.dataset.id === state.activePresetId;
     chip.classList.toggle('active', isActive);
     chip.setAttribute('aria-pressed', String(isActive));

@@ -3,43 +3,48 @@
 import { closeModal, openModal } from '../../../shell/dialogs';
 import { byId, el } from '../../../shell/elements';
 import type { SoundPreset } from '../../../shell/records';
-import { state } from '../../../shell/state';
 import { openWithName, whenNamed } from '../../../shell/widgets/name-dialog';
 import { T } from '../../../shell/words';
 import { deleteCustomPreset, renameCustomPreset, saveCustomPreset } from './presets';
 
+let presetToRenameId = '';
+let presetToDeleteId = '';
+
+const saving = () => byId('save-preset-modal');
+const renaming = () => byId('rename-preset-modal');
+const deleting = () => byId('delete-preset-modal');
+
 function openSavePresetModal(): void {
-  openWithName(el.savePresetModal, el.newPresetName, '');
+  openWithName(saving(), byId('new-preset-name', 'input'), '');
 }
 
 export function openRenamePresetModal({ id, name }: SoundPreset): void {
-  state.presetToRenameId = id;
-  openWithName(el.renamePresetModal, el.renamePresetName, name);
+  presetToRenameId = id;
+  openWithName(renaming(), byId('rename-preset-name', 'input'), name);
 }
 
 export function openDeletePresetConfirm({ id, name }: SoundPreset): void {
-  state.presetToDeleteId = id;
+  presetToDeleteId = id;
   const message = byId('delete-preset-msg');
   if (message) {
     message.dataset.noI18n = '';
     message.textContent = `${T('Delete preset')} "${name}"?`;
   }
-  openModal(byId('delete-preset-modal'));
+  openModal(deleting());
 }
 
 export function setUpPresetDialogs(): void {
   el.btnSavePresetDialog?.addEventListener('click', openSavePresetModal);
-  whenNamed(el.savePresetModal, el.newPresetName, el.btnConfirmSavePreset, saveCustomPreset);
-  whenNamed(el.renamePresetModal, el.renamePresetName, el.btnConfirmRenamePreset, (name) => {
-    if (state.presetToRenameId) renameCustomPreset(state.presetToRenameId, name);
+  whenNamed(saving(), byId('new-preset-name', 'input'), byId('btn-confirm-save-preset'), saveCustomPreset);
+  whenNamed(renaming(), byId('rename-preset-name', 'input'), byId('btn-confirm-rename-preset'), (name) => {
+    renameCustomPreset(presetToRenameId, name);
   });
   byId('btn-confirm-delete-preset')?.addEventListener('click', () => {
-    closeModal(byId('delete-preset-modal'));
-    if (state.presetToDeleteId) deleteCustomPreset(state.presetToDeleteId);
-    state.presetToDeleteId = null;
+    closeModal(deleting());
+    deleteCustomPreset(presetToDeleteId);
   });
 
-  el.btnCancelPreset?.addEventListener('click', () => closeModal(el.savePresetModal));
-  el.btnCancelRenamePreset?.addEventListener('click', () => closeModal(el.renamePresetModal));
-  byId('btn-cancel-delete-preset')?.addEventListener('click', () => closeModal(byId('delete-preset-modal')));
+  byId('btn-cancel-preset')?.addEventListener('click', () => closeModal(saving()));
+  byId('btn-cancel-rename-preset')?.addEventListener('click', () => closeModal(renaming()));
+  byId('btn-cancel-delete-preset')?.addEventListener('click', () => closeModal(deleting()));
 }

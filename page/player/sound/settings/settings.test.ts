@@ -1,6 +1,5 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { el } from '../../../shell/elements';
 import { createState, neutralSound, state } from '../../../shell/state';
 import { set } from '../../../shell/storage/settings';
 import { fakePlayer, song } from '../../for-tests/fake-player';
@@ -84,8 +83,7 @@ test('a preset is half there at half the time', () => {
 });
 
 test('the lit speed is the one that is heard, after a sound preset and after the reset too', () => {
-  document.body.innerHTML = '<button></button><div id="tempo-preset-chips"></div>';
-  Object.assign(el, { btnResetAudio: document.querySelector('button') });
+  document.body.innerHTML = '<button id="btn-reset-audio"></button><div id="tempo-preset-chips"></div>';
   setUpSoundDialog();
   setUpTempoPresets();
   set('smoothPresets', false);
@@ -93,7 +91,7 @@ test('the lit speed is the one that is heard, after a sound preset and after the
   const lit = () => document.querySelector('.chip-btn.active')?.textContent;
   for (const preset of getAllPresets()) if (preset.id === 'p_nightcore') applyPreset(preset);
   expect(lit()).toBe('Nightcore');
-  el.btnResetAudio?.click();
+  document.querySelector('button')?.click();
   expect(lit()).toBe('Normal');
 });
 
