@@ -29,6 +29,9 @@ class CommandLine {
     this.switches.set(name, value);
   }
 
+  hasSwitch = (name: string): boolean => this.switches.has(name);
+  getSwitchValue = (name: string): string => this.switches.get(name) ?? '';
+
   forBrowser(): string[] {
     return [...this.switches].map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`));
   }

@@ -42,7 +42,10 @@ const electron = {
   nativeTheme,
   net,
   powerMonitor,
-  safeStorage: createSafeStorage(() => app.isReady()),
+  safeStorage: createSafeStorage(
+    () => app.isReady(),
+    () => app.commandLine.getSwitchValue('password-store'),
+  ),
   screen,
   session,
   shell,

@@ -33,11 +33,25 @@ function loadKey(): Buffer | undefined {
   }
 }
 
-/** As in Electron: nothing works before the application is ready, and what can't be decrypted throws. */
-export function createSafeStorage(isReady: () => boolean): SafeStorage {
+/** Electron knows the keychains of these desktops; on another one it uses what a switch names, or none. */
+const KNOWN_DESKTOP = /(?:^|:)(?:x-cinnamon|deepin|gnome|kde|pantheon|ukui|unity|xfce)(?:$|:)/i;
+
+/**
+ * As in Electron: nothing works before the application is ready, and what can't be decrypted throws. `keychain` tells
+ * which one a switch names.
+ */
+export function createSafeStorage(isReady: () => boolean, keychain = () => ''): SafeStorage {
   let key: Buffer | undefined;
+  let isAsked = false;
+  const hasKeychain = () =>
+    process.platform !== 'linux' ||
+    (keychain() ? keychain() !== 'basic' : KNOWN_DESKTOP.test(process.env.XDG_CURRENT_DESKTOP ?? ''));
   const findKey = () => {
-    if (isReady()) key ??= loadKey();
+    if (!isReady() || !hasKeychain()) return undefined;
+    // There the system may want a password first, and the whole process waits for it.
+    if (!isAsked) console.log('[desktop] the keychain is asked');
+    isAsked = true;
+    key ??= loadKey();
     return key;
   };
   const needKey = () => {

@@ -14,6 +14,7 @@ import { startDebugOutput } from './start/debug-output';
 import { engineSwitches, parseSwitches } from './start/engine-switches';
 import { setUpFirstPage } from './start/first-page';
 import { setUpFirstRun } from './start/first-run';
+import { keychainSwitch } from './start/keychain-switch';
 import { deliverLink, setUpLinks } from './start/links';
 import { openMusicFolder } from './start/music-folder';
 import { giveWayTo } from './start/restart';
@@ -142,7 +143,7 @@ function logStrayErrors(): void {
 }
 
 function setUpEngine(): void {
-  const switches = engineSwitches();
+  const switches = [...engineSwitches(), ...keychainSwitch()];
   // Never in an installed build: another program could open a debugging port through them.
   if (!app.isPackaged) switches.push(...parseSwitches(process.env.PLOVIK_FLAGS));
   for (const [name, value] of switches) app.commandLine.appendSwitch(name, value);

@@ -3,7 +3,7 @@
  * synchronous, so that no late write can bring back a login after its logout.
  */
 
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { core, log, type SafeStorage } from '../core';
 import { makeFolder } from '../make-folder';
@@ -23,14 +23,27 @@ export function canStoreSecrets(): boolean {
   return usableStorage() !== undefined;
 }
 
+/** Whether something was stored that can't be read for now. */
+export function isLockedAway(name: SecretFile): boolean {
+  return isStored(name) && !canStoreSecrets();
+}
+
+/** Looked at first: a keychain may want a password from whoever asks it, and the host waits for that. */
+function isStored(name: SecretFile): boolean {
+  return existsSync(placeOf(name));
+}
+
+function placeOf(name: SecretFile): string {
+  return path.join(core.dataDir, name);
+}
+
 /** What was stored; undefined when nothing was, or without secure storage. Fails when it can't be read. */
 export function readSecretFile(name: SecretFile): unknown {
-  const storage = usableStorage();
+  const storage = isStored(name) ? usableStorage() : undefined;
   try {
-    return storage && JSON.parse(storage.decryptString(readFileSync(path.join(core.dataDir, name))));
+    return storage && JSON.parse(storage.decryptString(readFileSync(placeOf(name))));
   } catch (error) {
     const { code, name: kind } = error as NodeJS.ErrnoException;
-    if (code === 'ENOENT') return undefined;
     // The parser's own words quote the text that it read.
     const problem = `${name} can't be read (${code ?? kind})`;
     log('warn', problem);
@@ -42,7 +55,7 @@ export function readSecretFile(name: SecretFile): unknown {
 export function writeSecretFile(name: SecretFile, value: unknown): boolean {
   const storage = usableStorage();
   if (!storage) return false;
-  const file = path.join(core.dataDir, name);
+  const file = placeOf(name);
   const fresh = `${file}.tmp`;
   try {
     makeFolder(core.dataDir);
@@ -62,5 +75,5 @@ export function writeSecretFile(name: SecretFile, value: unknown): boolean {
 
 /** A missing file is no failure; any other throws. */
 export function removeSecretFile(name: SecretFile): void {
-  rmSync(path.join(core.dataDir, name), { force: true });
+  rmSync(placeOf(name), { force: true });
 }

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
 import { inWorld, world } from '../world/control';
@@ -26,8 +26,16 @@ describe.runIf(inWorld)('a saved Spotify login', () => {
     app = await Application.launch({ home: app.home, env });
   }
 
+  test('leaves the keychain alone before there is one', async () => {
+    app = await Application.launch({ onStandIn: true });
+    const asked = app.page.waitForResponse(/lastfm\/status/);
+    await app.openMusic();
+    await asked;
+    expect(await ask('spotify-status')).toEqual({ connected: false, error: '' });
+    expect(app.output()).not.toContain('keychain');
+  });
+
   test('outlives a restart, and no token can be read in the data folder or the log', async () => {
-    app = await Application.launch();
     const { url } = await ask(`spotify-auth-start?clientId=${'a'.repeat(32)}`);
     expect(await (await fetch(String(url))).text()).toContain('connected to Spotify');
     await ask('spotify-library?likes=1');
@@ -49,6 +57,18 @@ describe.runIf(inWorld)('a saved Spotify login', () => {
     for (const token of tokens) expect(everything.includes(token ?? '')).toBe(false);
     expect(readFileSync(loginFile(), 'latin1')).not.toContain('refreshToken');
     expect(statSync(loginFile()).mode & 0o777).toBe(0o600);
+  });
+
+  test('is found on a desktop whose keychain Electron doesn’t know', async () => {
+    const programs = join(app.home, 'programs');
+    mkdirSync(programs);
+    const elsewhere = { XDG_CURRENT_DESKTOP: 'sway', PATH: `${programs}:${process.env.PATH}` };
+    await restart(elsewhere);
+    expect(await ask('spotify-status')).toEqual({ connected: false, error: '' });
+    // The bus says that a keychain is there.
+    writeFileSync(join(programs, 'busctl'), '#!/bin/sh', { mode: 0o755 });
+    await restart(elsewhere);
+    expect(await ask('spotify-status')).toEqual({ connected: true, error: '' });
   });
 
   test('asks to connect again when it was tampered with', async () => {

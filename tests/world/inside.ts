@@ -132,6 +132,8 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     // A test asks for the maker's server and the anime site where it wants them.
     ...(keptHome && { SELVO_SERVER: MAKER_URL, SELVO_ANIME_SITE: ANIME_URL }),
     SELVO_DISCORD_ID: DISCORD_ID,
+    // One with a keychain.
+    XDG_CURRENT_DESKTOP: 'GNOME',
     SELVO_WORLD: control,
     SELVO_WORLD_FOLDER: undefined,
     NODE_EXTRA_CA_CERTS: certificate,

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 const file = vi.hoisted(() => ({ read: vi.fn(), write: vi.fn() }));
 vi.mock('../secret-file', () => ({
   canStoreSecrets: () => true,
+  isLockedAway: () => false,
   readSecretFile: file.read,
   writeSecretFile: file.write,
 }));

@@ -4,7 +4,7 @@ import { isProfileId } from '../../../shared/profile-id';
 import { lastfmText } from '../../../shared/tidy-text';
 import { isFields } from '../../answers';
 import { at, textAt } from '../../catalogue/json';
-import { canStoreSecrets, readSecretFile, writeSecretFile } from '../secret-file';
+import { canStoreSecrets, isLockedAway, readSecretFile, writeSecretFile } from '../secret-file';
 import type { KeyPair } from './call';
 
 export interface LastfmLogin extends Partial<KeyPair> {
@@ -27,7 +27,7 @@ export let lastfmStoreError = '';
 
 /** The logins by profile. The stored ones join them once, as soon as they can be read. */
 export function lastfmLoad(): Map<string, LastfmLogin> {
-  if (isRead || !canStoreSecrets()) return lastfmAccounts;
+  if (isRead || isLockedAway(FILE)) return lastfmAccounts;
   isRead = true;
   try {
     const stored = readSecretFile(FILE);

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { SPOTIFY_CLIENT_ID } from '../../../shared/imports';
 import { at, numberAt, textAt } from '../../catalogue/json';
 import { log } from '../../core';
-import { canStoreSecrets, readSecretFile, removeSecretFile, writeSecretFile } from '../secret-file';
+import { isLockedAway, readSecretFile, removeSecretFile, writeSecretFile } from '../secret-file';
 import { requestSpotifyToken, type TokenAnswer } from './requests';
 
 /**
@@ -44,7 +44,7 @@ let spotifyAuthLoaded = false;
 
 /** The current record. The stored login is read into it once, as soon as that can be done. */
 export function loadSpotifyAuth(): SpotifyAuth {
-  if (spotifyAuthLoaded || !canStoreSecrets()) return spotifyAuth;
+  if (spotifyAuthLoaded || isLockedAway(FILE)) return spotifyAuth;
   spotifyAuthLoaded = true;
   try {
     const stored = readSecretFile(FILE);
