@@ -3,8 +3,6 @@ import { homedir } from 'node:os';
 import path from 'node:path';
 import { core } from '../core';
 
-const onWindows = process.platform === 'win32';
-
 export type ProgramName = 'yt-dlp' | 'ffmpeg';
 
 const found = new Map<ProgramName, Promise<string | null>>();
@@ -24,38 +22,40 @@ export function clearBinaryCache(): void {
 }
 
 async function lookForBinary(name: ProgramName): Promise<string | null> {
-  const file = onWindows ? `${name}.exe` : name;
+  const file = isWindows() ? `${name}.exe` : name;
   const chosen = process.env[`PLOVIK_${name.replace(/[^a-z0-9]/gi, '').toUpperCase()}`];
   const candidates = [core.binDir, ...core.programDirs].map((dir) => path.join(dir, file));
   if (chosen) candidates.unshift(chosen);
   for (const candidate of candidates) {
     if (await isProgram(candidate)) return candidate;
   }
-  const onPath = await findInPath(name);
-  if (onPath || onWindows) return onPath;
+  const onPath = await findInPath(file);
+  if (onPath || isWindows()) return onPath;
   const own = path.join(homedir(), '.local', 'bin', name);
   return (await isProgram(own)) ? own : null;
 }
 
-/** The first program of that name on the search path, never remembered. */
-export async function findInPath(name: string): Promise<string | null> {
+async function findInPath(file: string): Promise<string | null> {
   const dirs = (process.env.PATH ?? process.env.Path ?? '').split(path.delimiter).filter(Boolean);
   // Applications started from the macOS desktop don't get the search path of the user's shell.
   if (process.platform === 'darwin') dirs.push('/opt/homebrew/bin', '/usr/local/bin');
-  const endings = onWindows ? ['.exe', '.cmd', '.bat', ''] : [''];
   for (const dir of dirs) {
-    for (const ending of endings) {
-      const file = path.join(dir, name + ending);
-      if (await isProgram(file)) return file;
-    }
+    const program = path.join(dir, file);
+    if (await isProgram(program)) return program;
   }
   return null;
+}
+
+function isWindows(): boolean {
+  return process.platform === 'win32';
 }
 
 async function isProgram(file: string): Promise<boolean> {
   try {
     if (!(await stat(file)).isFile()) return false;
-    if (!onWindows) await access(file, constants.X_OK);
+    // Scripts don't start there without a shell, which would read the arguments in its own way.
+    if (isWindows()) return /\.exe$/i.test(file);
+    await access(file, constants.X_OK);
     return true;
   } catch {
     return false;
@@ -78,7 +78,8 @@ export async function ytDlpCommand(args: string[]): Promise<Command> {
   }
   const common: string[] = [];
   const ffmpeg = await resolveBinary('ffmpeg');
-  if (ffmpeg && !(await findInPath('ffmpeg'))) common.push('--ffmpeg-location', path.dirname(ffmpeg));
+  // yt-dlp looks only on its own search path, which on a desktop may lack what was found here.
+  if (ffmpeg) common.push('--ffmpeg-location', path.dirname(ffmpeg));
   // Without a script runtime yt-dlp can't answer YouTube's player challenge and lists only some formats.
   const runtime = core.scriptRuntime;
   if (runtime) common.push('--js-runtimes', `${runtime.kind}:${runtime.path}`);

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setUpCore } from '../core';
 import { Program } from './program';
-import { clearBinaryCache, findInPath, resolveBinary, ytDlpCommand } from './program-lookup';
+import { clearBinaryCache, resolveBinary, ytDlpCommand } from './program-lookup';
 import { executeYtDlp, stopPrefetching, yieldingDownloads, ytdlpQueue } from './ytdlp';
 
 const home = mkdtempSync(path.join(tmpdir(), 'selvo-ytdlp-'));
@@ -37,7 +37,7 @@ beforeEach(() => {
   clearBinaryCache();
 });
 
-afterEach(() => vi.unstubAllEnvs());
+afterEach(() => vi.unstubAllEnvs().restoreAllMocks());
 afterAll(() => rmSync(home, { recursive: true }));
 
 test('a run gives what yt-dlp printed', async () => {
@@ -107,13 +107,25 @@ test('the programs: named ones first, then the data folder, the application, the
   expect(await resolveBinary('yt-dlp')).toBe(inData);
   chmodSync(fake, 0o755);
 
-  expect(await findInPath('yt-dlp')).toBe(onPath);
-  expect((await ytDlpCommand(['-g'])).args).toEqual(['--ffmpeg-location', path.dirname(inApp), '-g']);
+  // Also where yt-dlp would find one by itself: on the Mac's desktop its search path is shorter than ours.
   program('path/ffmpeg');
-  expect((await ytDlpCommand(['-g'])).args).toEqual(['-g']);
+  expect((await ytDlpCommand(['-g'])).args).toEqual(['--ffmpeg-location', path.dirname(inApp), '-g']);
 
-  for (const file of [inData, onPath]) rmSync(file);
+  rmSync(inData);
   vi.stubEnv('PLOVIK_YTDLP', '');
   clearBinaryCache();
+  expect(await resolveBinary('yt-dlp')).toBe(onPath);
+  rmSync(onPath);
+  clearBinaryCache();
   await expect(ytDlpCommand([])).rejects.toThrow('yt-dlp not found');
+});
+
+test('on Windows only an .exe counts: scripts can’t be started without a shell', async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  const [script, exe] = [program('scripts/yt-dlp.bat'), program('windows/yt-dlp.exe')];
+  for (const other of ['cmd', 'exe.bat']) program(`scripts/yt-dlp.${other}`);
+  program('scripts/yt-dlp');
+  vi.stubEnv('PATH', [script, exe].map((file) => path.dirname(file)).join(path.delimiter));
+  vi.stubEnv('PLOVIK_YTDLP', script);
+  expect(await resolveBinary('yt-dlp')).toBe(exe);
 });
