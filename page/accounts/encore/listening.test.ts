@@ -117,6 +117,12 @@ test('the storage is written five seconds after a change, and not without one', 
   expect(localStorage.getItem(LISTENS_KEY)).toBe('restored');
 });
 
+test('a play is stored as it is counted, for a page may go without a word', () => {
+  play(song('a'));
+  hear(30);
+  expect(localStorage.getItem(LISTENS_KEY)).toContain('"youtube:a":[1,30]');
+});
+
 test('whoever copies the statistics gets them up to this second', () => {
   play(song('a'));
   hear(7);

@@ -6,7 +6,7 @@ import { el } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
 import { isPrivateSession } from '../../shell/private-session';
 import { state } from '../../shell/state';
-import { add, remember } from './store';
+import { add, remember, saveChanges } from './store';
 
 interface CurrentListen {
   key: string;
@@ -81,6 +81,9 @@ function countStep(): void {
   if (!listen.counted && listen.secs >= secondsForAPlay(listen.track)) {
     listen.counted = true;
     add(remember(listen.track, listen.key), { plays: 1 });
+    commit();
+    // Nobody hears from a page that is killed or falls over.
+    saveChanges();
     emit('plovik:listens');
   }
   if (listen.pending >= COMMIT_AFTER) commit();
