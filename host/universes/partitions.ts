@@ -1,6 +1,8 @@
 /** Each site has a storage partition for each profile, so that nobody inherits a sign-in or a list. */
 
-import { type OnBeforeRequestListenerDetails, type Session, session } from 'electron';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { app, type OnBeforeRequestListenerDetails, type Session, session } from 'electron';
 import { logError } from '../system/logger';
 import { isOnSite, reachesThisComputer } from './lock';
 
@@ -12,18 +14,21 @@ export interface PartitionRules {
   /** The site's start page. */
   address: string;
   profile: string;
+  /** One of several that take turns on the profile; empty for the first. */
+  library?: string;
   /** Added to the engine's own user agent. */
   userAgent?: string;
   /** Requests to cancel besides those that the lock does. A request waits for the answer. */
   blocks?(request: OnBeforeRequestListenerDetails): boolean | Promise<boolean>;
 }
 
-const partitionOf = (name: SiteName, profile: string): string => `persist:${name}-${profile}`;
+const PERSIST = 'persist:';
+const partitionOf = (name: SiteName, profile: string): string => `${PERSIST}${name}-${profile}`;
 const prepared = new WeakSet<Session>();
 
 /** Gives the partition's name once its rules stand. */
 export function preparePartition(rules: PartitionRules): string {
-  const name = partitionOf(rules.name, rules.profile);
+  const name = partitionOf(rules.name, rules.profile) + (rules.library ? `-${rules.library}` : '');
   const partition = session.fromPartition(name);
   partition.webRequest.onBeforeRequest((request, answer) => {
     void isCancelled(request, rules).then((cancel) => answer({ cancel }));
@@ -56,7 +61,12 @@ export function clearCookies(name: SiteName, profile: string): Promise<void> {
 }
 
 export async function emptyPartitions(profile: string): Promise<void> {
-  const partitions = SITES.map((name) => session.fromPartition(partitionOf(name, profile)));
+  const own = SITES.map((name) => partitionOf(name, profile));
+  const stored = await readdir(join(app.getPath('userData'), 'Partitions')).catch(() => []);
+  const others = stored
+    .map((folder) => PERSIST + folder)
+    .filter((name) => own.some((first) => name.startsWith(`${first}-`)));
+  const partitions = [...own, ...others].map((name) => session.fromPartition(name));
   await Promise.all(
     partitions.flatMap((partition) => [partition.clearStorageData(), partition.clearCache()]),
   );

@@ -140,7 +140,7 @@ export const channels = {
   'selvo-music-now': { kind: 'message', from: 'main', args: [record, flag] },
 
   'sb:state': { kind: 'request', from: 'main', args: [], answer: gives<LooseRecord | null>() },
-  'sb:shown': { kind: 'message', from: 'main', args: [flag] },
+  'sb:shown': { kind: 'message', from: 'main', args: [flag, text] },
   'sb:bounds': { kind: 'message', from: 'main', args: [rect] },
   'sb:cover': { kind: 'request', from: 'main', args: [flag], answer: gives<string | null>() },
   'sb:look': { kind: 'message', from: 'main', args: [text, text] },

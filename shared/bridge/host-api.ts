@@ -28,7 +28,8 @@ export type HostApi = ReturnType<typeof createHostApi>;
 export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
   const browser = {
     state: () => ask('sb:state'),
-    shown: (visible: boolean) => send('sb:shown', visible),
+    /** Each library of a profile has a storage of its own on the site. */
+    shown: (visible: boolean, library: string) => send('sb:shown', visible, library),
     bounds: (rect: Rect) => send('sb:bounds', rect),
     cover: (covered: boolean) => ask('sb:cover', covered),
     look: (script: string, tokens: string) => send('sb:look', script, tokens),

@@ -1,5 +1,8 @@
 /** What the music page shows of the anime universe: its two bars, and the room that the site's view fills. */
 
+import { SAVE_KEY } from '../../page/accounts/anime/keys';
+import { libraryId } from '../../page/accounts/sync/library-owner';
+import { whenReloaded } from '../../page/shell/storage/reload';
 import { make } from '../../page/shell/widgets/make';
 import { shortId } from '../../shared/anime/lines';
 import type { AnimeColours, AnimeLook, AnimeWriteBack } from '../../shared/anime/types';
@@ -37,6 +40,7 @@ export class AnimeLayer {
     document.getElementById('titlebar')?.after(layer);
     new ResizeObserver(() => this.place()).observe(this.stage);
     host.onState((state) => this.showState(state));
+    whenReloaded([SAVE_KEY], () => host.shown(Boolean(this.endCovering), libraryId()));
   }
 
   show(): void {
@@ -59,7 +63,10 @@ export class AnimeLayer {
   }
 
   private sendLook(): void {
-    const look = JSON.stringify({ colours: pageColours(), save: this.writeBack } satisfies AnimeLook);
+    const look = JSON.stringify({
+      colours: pageColours(),
+      save: this.writeBack,
+    } satisfies AnimeLook);
     if (look !== this.lastLook) this.host.look(look, this.token);
     this.lastLook = look;
   }
@@ -70,7 +77,7 @@ export class AnimeLayer {
     const hasRoom = width > 0 && height > 0;
     if (hasRoom) this.host.bounds({ x, y, width, height });
     if (hasRoom === Boolean(this.endCovering)) return;
-    this.host.shown(hasRoom);
+    this.host.shown(hasRoom, libraryId());
     this.endCovering?.();
     this.endCovering = hasRoom ? coverUnderDialogs(this.stage, this.host.cover) : undefined;
   }

@@ -19,7 +19,7 @@ import { hideAds } from './hide-ads';
 export function setupBrowser(): SiteUniverse {
   const browser = new AnimeBrowser();
   handle('sb:state', () => browser.state());
-  handle('sb:shown', (isShown) => browser.setShown(isShown));
+  handle('sb:shown', (isShown, library) => browser.setShown(isShown, library));
   handle('sb:bounds', (bounds) => browser.setBounds(bounds));
   handle('sb:cover', (isCovered) => browser.cover(isCovered));
   handle('sb:look', (look, token) => browser.setLook(look, token));
@@ -30,6 +30,8 @@ export function setupBrowser(): SiteUniverse {
 class AnimeBrowser implements SiteUniverse {
   /** Whose site is wanted; nothing while another universe shows. */
   private profile: string | undefined;
+  /** Whose storage the site has, among the libraries of this profile. */
+  private library = '';
   private site: SiteView | undefined;
   private filter: AdFilter | undefined;
   /** In the music page's own pixels. */
@@ -58,8 +60,7 @@ class AnimeBrowser implements SiteUniverse {
   }
 
   drop(): void {
-    this.site?.close();
-    this.site = undefined;
+    this.closeSite();
     this.given = undefined;
   }
 
@@ -68,7 +69,9 @@ class AnimeBrowser implements SiteUniverse {
     return { open: this.profile !== undefined, ...(this.site?.state ?? closed) };
   }
 
-  setShown(isShown: boolean): void {
+  setShown(isShown: boolean, library: string): void {
+    if (library !== this.library) this.closeSite();
+    this.library = library;
     if (!isShown || !this.profile) {
       this.site?.hide();
       return;
@@ -107,6 +110,11 @@ class AnimeBrowser implements SiteUniverse {
     else if (action === 'home') this.site?.load();
   }
 
+  private closeSite(): void {
+    this.site?.close();
+    this.site = undefined;
+  }
+
   private createSite(profile: string): SiteView {
     const address = SELVO_CONFIG.BROWSER_URL;
     const dress = () => this.site && this.filter && void hideAds(this.site, this.filter);
@@ -116,6 +124,7 @@ class AnimeBrowser implements SiteUniverse {
       name: 'anime',
       address,
       profile,
+      library: this.library,
       blocks: ({ url, resourceType, referrer }) => filter.blocks(url, resourceType, referrer || address),
       onDocument: () => {
         this.runScript();

@@ -3,6 +3,7 @@
 import { SELVO_CONFIG } from '../../../shared/config';
 import { isRecord, safeArray } from '../../shell/base';
 import { accountToken } from '../account/client';
+import { fingerprint } from '../account/fingerprint';
 import { firstBatch, postBatch } from '../audience/batches';
 import { keep, randomHex } from '../audience/ids';
 import { RECAP_KEY } from './keys';
@@ -57,11 +58,4 @@ function store(events: RecapEvent[]): void {
 
 function identityOf({ eid, at, kind, id }: RecapEvent): string {
   return eid ?? [at, kind, id].join();
-}
-
-/** FNV-1a: tells accounts apart without keeping the token. */
-function fingerprint(token: string): string {
-  let hash = 0x811c9dc5;
-  for (let at = 0; at < token.length; at++) hash = Math.imul(hash ^ token.charCodeAt(at), 0x01000193);
-  return (hash >>> 0).toString(36);
 }

@@ -7,6 +7,7 @@ import type { AnimeRecord, AnimeSiteSnapshot, AnimeWriteBack } from '../../../sh
 import { isRecord, safeRecord } from '../../shell/base';
 import { emit, on } from '../../shell/events';
 import { state } from '../../shell/state';
+import { whenReloaded } from '../../shell/storage/reload';
 import { accountCall, signedInAccount } from '../account/client';
 import { keep } from '../audience/ids';
 import { SAVE_KEY } from './keys';
@@ -31,8 +32,8 @@ interface AnimeSaveState {
 }
 
 export class AnimeSave {
-  private readonly saved = readState();
-  private readonly pieces = new SnapshotPieces();
+  private saved = readState();
+  private pieces = new SnapshotPieces();
   private site: { hash: string; held: AnimeSiteSnapshot } | undefined;
   private pending: AnimeWriteBack | null = null;
   private exchange: { isSending: boolean; isAskedAgain: boolean } | undefined;
@@ -43,6 +44,7 @@ export class AnimeSave {
     window.addEventListener('online', () => this.syncIn(AFTER_ONLINE_MS));
     on('selvo:signed-in', () => this.syncIn(AFTER_ONLINE_MS));
     on('plovik:window-hidden', () => this.saved.dirty && void this.sync());
+    whenReloaded([SAVE_KEY], () => this.changeLibrary());
   }
 
   part(piece: Record<string, unknown>): void {
@@ -87,6 +89,15 @@ export class AnimeSave {
     this.exchange = undefined;
     if (exchange.isAskedAgain) this.syncIn(AFTER_BUSY_MS);
     this.settle();
+  }
+
+  /** Another account's library has come, with a storage of its own on the site. */
+  private changeLibrary(): void {
+    this.saved = readState();
+    this.pieces = new SnapshotPieces();
+    this.site = undefined;
+    this.pending = null;
+    emit('selvo:anime-write-back', null);
   }
 
   private syncIn(ms: number): void {

@@ -10,15 +10,15 @@ import { LIST_KEYS } from '../../shell/storage/stored-songs';
 import { askToConfirm } from '../../shell/widgets/confirm';
 import { T, Tm } from '../../shell/words';
 import { AccountError } from '../account/request';
+import { SAVE_KEY } from '../anime/keys';
 import { saveListens } from '../encore/statistics';
 import { endAllLinks, isLinked } from '../link/group';
 import { LISTENS_STAMP_KEY, OTHERS_KEY, readDevicesAgain } from './devices';
+import { FIRST_OWNER_KEY, OWNER_KEY } from './library-owner';
 import { withOtherLibrary } from './local';
 import { RESTORED_KEY } from './restored';
 import { reload, STAMPS_KEY } from './stamped';
 import { readText, writeText } from './stored';
-
-const OWNER_KEY = 'plovik_sync_owner';
 
 export function adoptLibrary({ user }: { user: string }): void {
   if (!localStorage.getItem(OWNER_KEY)) localStorage.setItem(OWNER_KEY, user);
@@ -62,7 +62,7 @@ function swapLibraries(owner: string, newcomer: string): boolean {
   const shelfOf = (user: string) => `plovik_sync_shelf:${user}`;
   const textsOf = (keys: string[]) => keys.map((key): Text => [key, readText(key)]);
   const leaving = textsOf(libraryKeys());
-  const before = [...leaving, ...textsOf([shelfOf(owner), shelfOf(newcomer), OWNER_KEY])];
+  const before = [...leaving, ...textsOf([shelfOf(owner), shelfOf(newcomer), OWNER_KEY, FIRST_OWNER_KEY])];
   const shelf = safeJson(shelfOf(newcomer), null);
   const coming = libraryKeys().map((key): Text => {
     const text = isRecord(shelf) && shelf[key];
@@ -74,6 +74,7 @@ function swapLibraries(owner: string, newcomer: string): boolean {
     [shelfOf(owner), JSON.stringify(Object.fromEntries(leaving.filter(([, text]) => text !== null)))],
     ...coming,
     [OWNER_KEY, newcomer],
+    [FIRST_OWNER_KEY, readText(FIRST_OWNER_KEY) ?? owner],
   ]);
   if (!isSwapped) replaceAll(before);
   return isSwapped;
@@ -90,13 +91,6 @@ function replaceAll(texts: Text[]): boolean {
 /** The notes of moves come after their lists, whose writing forgets them. */
 function libraryKeys(): string[] {
   const moves = Object.values(LIST_KEYS).map(notesKey);
-  return [
-    ...STORES.map(({ key }) => key),
-    ...moves,
-    LISTENS_KEY,
-    STAMPS_KEY,
-    OTHERS_KEY,
-    LISTENS_STAMP_KEY,
-    RESTORED_KEY,
-  ];
+  const statistics = [LISTENS_KEY, OTHERS_KEY, LISTENS_STAMP_KEY];
+  return [...STORES.map(({ key }) => key), ...moves, ...statistics, STAMPS_KEY, RESTORED_KEY, SAVE_KEY];
 }
