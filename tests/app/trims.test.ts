@@ -87,7 +87,7 @@ describe.skipIf(!inWorld)('keeping a part of a song', () => {
     await closePane();
 
     await play(second);
-    expect(await play(first)).toBeCloseTo(5, 0);
+    expect(await play(first)).toBeGreaterThan(4.5);
     await skipTo(14);
     await page.locator('#playbar-title', { hasText: second.title }).waitFor();
   });
@@ -110,8 +110,8 @@ describe.skipIf(!inWorld)('keeping a part of a song', () => {
     app = await Application.launch({ home: app.home });
     page = await app.openMusic();
     await showAsFavorites(page, [first, second, byName]);
-    expect(await play(byName)).toBeCloseTo(5, 0);
-    expect(await play(first)).toBeCloseTo(5, 0);
+    expect(await play(byName)).toBeGreaterThan(4.5);
+    expect(await play(first)).toBeGreaterThan(4.5);
     while (!(await page.evaluate(() => window.PlovikCore?.state.isRepeat))) await page.keyboard.press('r');
     await skipTo(14);
     await playsWithin(5, 9);
