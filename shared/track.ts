@@ -19,6 +19,8 @@ export interface Track {
   isExplicit?: true;
   /** Set on songs known by name alone: playing one searches for this first. */
   searchQuery?: string;
+  /** The key that it had in its lists before its upload was found. */
+  formerKey?: string;
   /** Epoch ms, on favourites and playlist songs. */
   addedAt?: number;
   /** Epoch ms, on history entries. */

@@ -4,6 +4,7 @@
  */
 
 import { isSameTrack } from '../../shared/songs/track-id';
+import { changeKey } from '../../shared/songs/track-key';
 import { isVideoId } from '../../shared/songs/video-id';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { el } from '../shell/elements';
@@ -182,8 +183,7 @@ async function findSound(load: Load, track: QueuedTrack): Promise<void> {
 
 /** Downloaded on another device and synced here: its file is there, the song itself is on YouTube. */
 function becomeOnline(track: QueuedTrack): void {
-  track.platform = 'youtube';
-  track.url = `https://www.youtube.com/watch?v=${track.id}`;
+  changeKey(track, { platform: 'youtube', url: `https://www.youtube.com/watch?v=${track.id}` });
 }
 
 /** Where it can't be told, the file gets its chance. */

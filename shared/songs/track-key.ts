@@ -1,4 +1,5 @@
 import type { Maybe } from '../library/list-of';
+import type { Track } from '../track';
 
 type Keyed = Partial<Record<'platform' | 'id' | 'url' | 'title' | 'artist', Maybe<string>>>;
 
@@ -7,4 +8,11 @@ export function trackKey(song: Maybe<Keyed>): string {
   if (!song) return '';
   const plain = (text: Maybe<string>) => (text ?? '').trim().toLowerCase();
   return `${song.platform || 'youtube'}:${song.id || song.url || `${plain(song.title)}|${plain(song.artist)}`}`;
+}
+
+/** Gives a song another key in place. It keeps the one that it had, under which other devices may know it. */
+export function changeKey(song: Track, to: Partial<Pick<Track, 'id' | 'url' | 'platform'>>): void {
+  const formerKey = trackKey(song);
+  Object.assign(song, to);
+  if (trackKey(song) !== formerKey) song.formerKey = formerKey;
 }

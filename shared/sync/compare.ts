@@ -1,6 +1,7 @@
 /** Between what is stored and the stamped lists: finding what changed here, and putting in what changed elsewhere. */
 
-import { type Entry, type EntryKind, homeFields, type Parts } from './entries';
+import { type Entry, type EntryKind, homeFields, type Parts, SONG } from './entries';
+import { followFormerKeys, isOutlived, REMOVAL } from './former-keys';
 import {
   HISTORY_LIST,
   hashOf,
@@ -78,7 +79,8 @@ export function* storedFrom(store: Store, stored: unknown, lists: Lists): Work<u
 function presentIn(list: List | undefined): { key: string; place: number; value: string }[] {
   const present = [];
   for (const [key, item] of list ?? []) {
-    if (isPresent(item)) present.push({ key, place: item.place, value: item.value });
+    if (isPresent(item) && !isOutlived(list, key, item))
+      present.push({ key, place: item.place, value: item.value });
   }
   return present.sort(byPlace);
 }
@@ -139,8 +141,10 @@ function* compareList(
 
   const kept = new Set(rows.map(({ key }) => key));
   for (const [key, item] of list ?? []) {
-    if (isPresent(item) && !kept.has(key)) news.set(key, { in: stampAfter(item.in, isHistory ? 0 : now) });
+    if (isPresent(item) && !kept.has(key))
+      news.set(key, { in: Math.max(item.in + REMOVAL, isHistory ? 0 : now) });
   }
+  if (kind === SONG) followFormerKeys(rows, list, news);
   return { news, filled };
 }
 

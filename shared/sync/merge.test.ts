@@ -1,5 +1,7 @@
 import fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
+import { changeKey } from '../songs/track-key';
+import type { Track } from '../track';
 import { findChanges, storedFrom, withoutStore } from './compare';
 import { finish, type Lists, mergeLists } from './items';
 import { readSnapshot, snapshotOf } from './snapshot';
@@ -16,6 +18,10 @@ type Playlist = { id: string; name: string; tracks: Song[]; cover?: string };
 
 const song = (id: string, more = {}): Song => ({ id, title: `Song ${id}`, platform: 'youtube', ...more });
 const idsOf = (songs: Song[]) => songs.map(({ id }) => id);
+/** Of what they were when they were added. */
+const namesOf = (songs: Song[]) => idsOf(songs).map((id) => id.replace(' found', ''));
+/** Playing a song that is known by name finds its upload. */
+const find = (found: Song) => changeKey(found as unknown as Track, { id: `${found.id} found` });
 const asSent = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value));
 
 /** A device: its stores, its stamps and its clock. */
@@ -89,9 +95,9 @@ function pair(stored: object): [Copy, Copy] {
 }
 
 describe('three copies with clocks a day apart', { timeout: 60_000 }, () => {
-  const KINDS = ['add', 'add', 'twin', 'remove', 'move', 'retitle', 'create', 'rename', 'delete'] as const;
+  const KINDS = ['add', 'twin', 'remove', 'move', 'retitle', 'find', 'create', 'rename', 'delete'] as const;
   const step = fc.record({
-    kind: fc.constantFrom(...KINDS, 'setting', 'restart', 'send', 'send', 'deliver', 'deliver'),
+    kind: fc.constantFrom(...KINDS, 'add', 'setting', 'restart', 'send', 'send', 'deliver', 'deliver'),
     copy: fc.nat(2),
     a: fc.nat(50),
     b: fc.nat(50),
@@ -122,12 +128,13 @@ describe('three copies with clocks a day apart', { timeout: 60_000 }, () => {
       else if (kind === 'rename' && playlist) playlist.name = `Name ${turn}`;
       else if (kind === 'delete' && playlist) {
         copy.playlists.splice(copy.playlists.indexOf(playlist), 1);
-        for (const gone of [where, ...songs.map(({ id }) => `${where} ${id}`)]) removed.add(gone);
+        for (const gone of [where, ...namesOf(songs).map((name) => `${where} ${name}`)]) removed.add(gone);
       } else if (picked && kind === 'retitle') picked.title = `Title ${turn}`;
+      else if (picked && kind === 'find' && !picked.formerKey) find(picked);
       else if (picked && (kind === 'remove' || kind === 'move')) {
         songs.splice(songs.indexOf(picked), 1);
         if (kind === 'move') songs.splice(a % (songs.length + 1), 0, picked);
-        else removed.add(`${where} ${picked.id}`);
+        else removed.add(`${where} ${namesOf([picked])}`);
       }
       post.push(asSent(snapshotOf(copy.compare())));
     }
@@ -145,7 +152,7 @@ describe('three copies with clocks a day apart', { timeout: 60_000 }, () => {
       }));
       for (const other of others) expect(other).toEqual(first);
       const held = [{ id: 'favorites', tracks: first?.favorites ?? [] }, ...(first?.playlists ?? [])].flatMap(
-        ({ id, tracks }) => [id, ...idsOf(tracks).map((songId) => `${id} ${songId}`)],
+        ({ id, tracks }) => [id, ...namesOf(tracks).map((name) => `${id} ${name}`)],
       );
       expect([...added].filter((item) => !removed.has(item) && !held.includes(item))).toEqual([]);
       expect(held.filter((item) => item.includes(' new') && removed.has(item))).toEqual([]);
@@ -176,6 +183,13 @@ describe('two copies that were changed apart', () => {
     one.favorites.unshift({ ...(one.favorites.pop() as Song), thumbnail: 'https://covers.test/c.jpg' });
     settle(one, late);
     expect(idsOf(one.favorites)).toEqual(['a', 'b']);
+  });
+
+  it('keep a song that was found by name, where only the other one of that name is removed', () => {
+    const [one, late] = pair({ [FAVORITES]: [song('a'), song('a found', { formerKey: 'youtube:a' })] });
+    late.favorites.shift();
+    settle(one, late);
+    expect(idsOf(one.favorites)).toEqual(['a found']);
   });
 
   it('bring a deleted playlist back, with its name, for the song that was added elsewhere', () => {

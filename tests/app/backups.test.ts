@@ -138,7 +138,11 @@ describe.skipIf(!inWorld)('playlist files and backups', () => {
     };
     const user = await newAccount();
     await startSignedIn(page, user);
-    await storeList(page, 'varnoli_favorites', songs);
+    await storeList(
+      page,
+      'varnoli_favorites',
+      songs.map((song) => ({ ...song, addedAt: 1 })),
+    );
     await synced();
     await openStorage();
     const backup = await save('#btn-export-account', 'Backup saved');

@@ -111,6 +111,35 @@ describe.runIf(inWorld)('two devices of one account', () => {
     }
   });
 
+  test('a song that one device removed stays away, though its upload was found on the other meanwhile', async () => {
+    const searchQuery = `${f.artist} ${f.title}`;
+    const url = `https://www.youtube.com/results?search_query=${encodeURIComponent(searchQuery)}`;
+    const before = await storedList<Track>(here, 'varnoli_favorites');
+    await storeList(here, 'varnoli_favorites', [{ ...f, id: 'chart_1', url, searchQuery }, ...before]);
+    await sync(here, there);
+    expect((await libraryOf(there)).favorites[0]).toBe('chart_1');
+
+    await world.trouble(SYNC, { refused: true });
+    await storeList(there, 'varnoli_favorites', before);
+    await here.evaluate(() => {
+      const song = window.PlovikCore?.state.favorites[0];
+      if (song) void window.PlovikCore?.playTrack(song);
+    });
+    await here.waitForFunction(() => (window.PlovikCore?.audio.currentTime ?? 0) > 0);
+    // As with the next like.
+    await storeList(
+      here,
+      'varnoli_favorites',
+      await here.evaluate(() => window.PlovikCore?.state.favorites ?? []),
+    );
+    expect((await libraryOf(here)).favorites[0]).not.toBe('chart_1');
+    await here.evaluate(() => window.PlovikCore?.togglePlay());
+    await world.calm();
+    await sync(here, there, here);
+    for (const page of [here, there])
+      expect((await libraryOf(page)).favorites).toEqual(before.map(({ id }) => id));
+  });
+
   test('a category that is off waits, both ways, until it is on again', async () => {
     await there.locator('#btn-sync-library').click();
     await storeList(here, 'varnoli_favorites', [d, a, c]);

@@ -58,9 +58,9 @@ export function toggleFavoriteTrack(track: Track | null | undefined): void {
   showFavorites();
 }
 
-/** What lists keep when a song is added to them: a copy that knows since when. */
+/** What lists keep when a song is added to them: a copy that knows since when, and nothing of other lists. */
 export function stampAddedAt(track: QueuedTrack): Track {
-  const { _auto, _radio, ...song } = track;
+  const { _auto, _radio, formerKey, ...song } = track;
   return { ...song, addedAt: Date.now() };
 }
 

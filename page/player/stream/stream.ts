@@ -1,5 +1,6 @@
 /** Finds the sound of a song and gives it to the audio element. */
 
+import { changeKey } from '../../../shared/songs/track-key';
 import { pickStreamSrc } from '../../../shared/stream-source';
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
@@ -77,8 +78,7 @@ export async function findStream(search: Search): Promise<boolean> {
 
 /** A song known by name becomes the recording that was found for it. */
 export function adopt(track: Track, found: Track): void {
-  track.id = found.id;
-  track.url = found.url;
+  changeKey(track, { id: found.id, url: found.url });
   track.thumbnail ||= found.thumbnail;
 }
 
