@@ -1,7 +1,8 @@
-import { copyFileSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { isRecord } from '../shared/outside-values';
 import { core, log } from './core';
+import { moveIntoPlaceSync } from './move-into-place';
 
 /** What the song cache knows of one song. A song that was only analysed has `analysis` and `lastPlayed` alone. */
 export interface TrackMetadata {
@@ -126,7 +127,7 @@ function wholeEntries(text: string): Record<string, unknown> {
 function setAside(file: string): void {
   const aside = `${file}.broken-${Date.now()}`;
   try {
-    renameSync(file, aside);
+    moveIntoPlaceSync(file, aside);
   } catch {
     try {
       copyFileSync(file, aside);
@@ -159,9 +160,9 @@ export function replaceFile(file: string, text: string): void {
   try {
     writeFileSync(fresh, text);
     try {
-      renameSync(fresh, file);
+      moveIntoPlaceSync(fresh, file);
     } catch {
-      // Windows refuses while another program, a virus scanner say, holds the file open.
+      // Another program holds the file open, and may still let us write in it.
       writeFileSync(file, text);
     }
   } finally {

@@ -1,6 +1,7 @@
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { makeFolder } from '../../server/make-folder';
+import { moveIntoPlaceSync } from '../../server/move-into-place';
 
 /** A JSON file's object, or null when it is missing, damaged or holds something else. */
 export function readJsonObject(path: string): Record<string, unknown> | null {
@@ -22,7 +23,7 @@ export function writeJsonFile(path: string, value: object, indent?: number): voi
   const draft = `${path}.${process.pid}.tmp`;
   try {
     writeFileSync(draft, JSON.stringify(value, null, indent));
-    renameSync(draft, path);
+    moveIntoPlaceSync(draft, path);
   } catch (error) {
     rmSync(draft, { force: true });
     throw error;

@@ -1,20 +1,10 @@
 import { createHash } from 'node:crypto';
 import { createReadStream, existsSync, mkdirSync } from 'node:fs';
-import {
-  copyFile,
-  lstat,
-  readFile,
-  readlink,
-  rename,
-  rm,
-  rmdir,
-  symlink,
-  unlink,
-  writeFile,
-} from 'node:fs/promises';
+import { copyFile, lstat, readFile, readlink, rm, rmdir, symlink, unlink, writeFile } from 'node:fs/promises';
 import { dirname, extname, isAbsolute, join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { readLibrary } from '../../server/local/library-index';
+import { moveIntoPlace } from '../../server/move-into-place';
 import { readJsonFile } from '../../server/state-files';
 import { writeJsonFile } from './json-file';
 import { type List, type Merge, merges } from './merge-lists';
@@ -130,8 +120,8 @@ export class FolderMove {
       return `${folder}/${free}`;
     }
     const aside = `${to}.replaced-${Date.now()}`;
-    await rename(to, aside);
-    this.undoing.push(() => rename(aside, to));
+    await moveIntoPlace(to, aside);
+    this.undoing.push(() => moveIntoPlace(aside, to));
     return name;
   }
 
@@ -155,7 +145,7 @@ async function copyWhole(from: string, to: string): Promise<void> {
   const draft = `${to}.part`;
   try {
     await copyFile(from, draft);
-    await rename(draft, to);
+    await moveIntoPlace(draft, to);
   } catch (error) {
     await rm(draft, { force: true });
     throw error;

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { copyFile, mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, mkdir, open, readdir, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { moveIntoPlace } from '../../server/move-into-place';
 import {
   AUDIO_EXTS,
   audioProblem,
@@ -74,7 +75,7 @@ async function copyWhole(source: string, target: string, size: number): Promise<
   const draft = `${target}.part`;
   try {
     await copyFile(source, draft);
-    await rename(draft, target);
+    await moveIntoPlace(draft, target);
     return !there;
   } catch (error) {
     await rm(draft, { force: true });

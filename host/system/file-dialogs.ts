@@ -1,6 +1,7 @@
-import { rename, rm, writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { app, dialog, type SaveDialogOptions } from 'electron';
+import { moveIntoPlace } from '../../server/move-into-place';
 import { AUDIO_EXTS } from '../../shared/audio-file-check';
 import type { LooseRecord, SaveTextResult } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
@@ -81,7 +82,7 @@ async function replaceFile(path: string, content: string): Promise<void> {
   const draft = `${path}.part`;
   try {
     await writeFile(draft, content);
-    await rename(draft, path);
+    await moveIntoPlace(draft, path);
   } catch (error) {
     await rm(draft, { force: true });
     throw error;

@@ -6,6 +6,7 @@ import { createGunzip } from 'node:zlib';
 import { net } from 'electron';
 // The usual module shows archives as folders.
 import { createWriteStream, promises as files } from 'original-fs';
+import { moveIntoPlace } from '../../server/move-into-place';
 import type { SignedFile } from '../../shared/signed-update';
 
 /** A server that has sent nothing for so long has given up. */
@@ -50,7 +51,7 @@ export async function downloadArchive(
     if (!body) throw new Error('Nothing came');
     await pipeline(Readable.fromWeb(body), measure, createGunzip(), createWriteStream(partial));
     if (received !== size || digest.digest('hex') !== sha256) throw new Error('Not the file that was signed');
-    await files.rename(partial, target);
+    await moveIntoPlace(partial, target, files.rename);
   } catch (error) {
     await files.rm(partial, { force: true });
     throw error;

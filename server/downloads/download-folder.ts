@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
 import type { SavedFile } from '../../shared/api';
@@ -8,6 +8,7 @@ import { sendText } from '../answers';
 import { core } from '../core';
 import { sendFileWithRange } from '../file-range';
 import type { Served } from '../handler';
+import { moveIntoPlace } from '../move-into-place';
 import type { Encoding } from './encoding';
 
 /** The folder in which the listener keeps songs as ordinary files, and how they are found there again. */
@@ -128,7 +129,7 @@ export async function inWorkshop<Result>(work: (workshop: Workshop) => Promise<R
   const folder = await mkdtemp(path.join(tmp, 'run_'));
   const keep = async (file: string, encoding: Encoding) => {
     const filename = fileNameOf(encoding, directory);
-    await rename(file, path.join(directory, filename));
+    await moveIntoPlace(file, path.join(directory, filename));
     downloadsIndex = null;
     return { filename, directory };
   };

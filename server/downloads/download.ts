@@ -67,7 +67,11 @@ class Download {
   ) {
     downloadInFlight.set(key, this);
     this.result = save(order, this.stopping.signal)
-      .catch((error: Error): Outcome => ({ success: false, error: error.message }))
+      .catch((error: Error): Outcome => {
+        const isCancelled = this.stopping.signal.aborted;
+        if (!isCancelled) log('error', `Download failure: ${order.title || order.target} (${error.message})`);
+        return { success: false, error: error.message };
+      })
       .finally(() => this.forget());
   }
 
@@ -90,7 +94,9 @@ class Download {
 
 function save(order: Order, signal: AbortSignal): Promise<Outcome> {
   return inWorkshop(async ({ folder, keep }) => {
-    const file = (await convertCached(order, folder, signal)) ?? (await fetchSong(order, folder, signal));
+    const file =
+      (await convertCached(order, folder, signal)) ??
+      (await encodeSong(await fetchSource(order, folder, signal), order, folder, signal));
     signal.throwIfAborted();
     if (order.raw) return { success: true, tempName: await keepRawFile(file) };
     return { success: true, ...(await keep(file, order)) };
@@ -105,14 +111,4 @@ async function convertCached(order: Order, folder: string, signal: AbortSignal):
     signal.throwIfAborted();
     return null;
   });
-}
-
-async function fetchSong(order: Order, folder: string, signal: AbortSignal): Promise<string> {
-  try {
-    return await encodeSong(await fetchSource(order, folder, signal), order, folder, signal);
-  } catch (error) {
-    signal.throwIfAborted();
-    log('error', `Download failure: ${order.title || order.target} (${(error as Error).message})`);
-    throw error;
-  }
 }

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { rename, rm, stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { sendJson } from '../answers';
 import type { Served } from '../handler';
+import { moveIntoPlace } from '../move-into-place';
 import { unfinishedDir } from './download-folder';
 
 /**
@@ -14,7 +15,7 @@ import { unfinishedDir } from './download-folder';
 
 export async function keepRawFile(file: string): Promise<string> {
   const name = `raw_${Date.now()}_${randomUUID().slice(0, 6)}.wav`;
-  await rename(file, path.join(unfinishedDir(), name));
+  await moveIntoPlace(file, path.join(unfinishedDir(), name));
   return name;
 }
 

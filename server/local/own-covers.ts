@@ -1,10 +1,11 @@
-import { rename, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { sendText } from '../answers';
 import { core } from '../core';
 import { runFfmpeg } from '../downloads/encoding';
 import type { Served } from '../handler';
+import { moveIntoPlace } from '../move-into-place';
 import { fetchOnlineCover } from '../pictures/online-cover';
 import { MIN_PICTURE_BYTES, sendPicture, storePicture } from '../pictures/picture-files';
 import { sizeOf } from '../songs/song-cache';
@@ -58,7 +59,7 @@ async function extractEmbeddedCover(song: string, cover: string): Promise<boolea
     const args = ['-y', '-v', 'error', '-nostdin', '-i', song, ...picture, '-update', '1', draft];
     await runFfmpeg(args, AbortSignal.timeout(EXTRACT_LIMIT_MS));
     if ((await sizeOf(draft)) <= MIN_PICTURE_BYTES) return false;
-    await rename(draft, cover);
+    await moveIntoPlace(draft, cover);
     return true;
   } catch {
     // Most often the file has no picture.

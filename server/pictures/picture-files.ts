@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { readFile, rm, stat, writeFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
+import { moveIntoPlace } from '../move-into-place';
 
 export const MIN_PICTURE_BYTES = 500;
 
@@ -25,7 +26,7 @@ export async function storePicture(file: string, bytes: Buffer): Promise<void> {
   const fresh = `${file}.${randomUUID()}`;
   try {
     await writeFile(fresh, bytes);
-    await rename(fresh, file);
+    await moveIntoPlace(fresh, file);
   } catch {
     await rm(fresh, { force: true });
   }

@@ -3,10 +3,11 @@
  * synchronous, so that no late write can bring back a login after its logout.
  */
 
-import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { core, log, type SafeStorage } from '../core';
 import { makeFolder } from '../make-folder';
+import { moveIntoPlaceSync } from '../move-into-place';
 
 type SecretFile = 'spotify-auth.enc' | 'lastfm-auth.enc';
 
@@ -60,7 +61,7 @@ export function writeSecretFile(name: SecretFile, value: unknown): boolean {
   try {
     makeFolder(core.dataDir);
     writeFileSync(fresh, storage.encryptString(JSON.stringify(value)), { mode: 0o600 });
-    renameSync(fresh, file);
+    moveIntoPlaceSync(fresh, file);
     return true;
   } catch (error) {
     log('warn', `${name} can't be written`, error);

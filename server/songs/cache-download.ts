@@ -1,6 +1,7 @@
-import { readdir, rename, rm } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { cleanTrackId, core, isSafeMediaUrl, log } from '../core';
+import { moveIntoPlace } from '../move-into-place';
 import { saveTrackMetadata } from '../state-files';
 import type { Program } from '../stream/program';
 import { type Command, resolveBinary, ytDlpCommand } from '../stream/program-lookup';
@@ -194,7 +195,7 @@ class CacheDownload {
   private async store(output: string): Promise<void> {
     const { cleanId, song } = this;
     const fileSize = await sizeOf(output);
-    await rename(output, path.join(core.cacheDir, cleanId + path.extname(output)));
+    await moveIntoPlace(output, path.join(core.cacheDir, cleanId + path.extname(output)));
     saveTrackMetadata(cleanId, {
       id: song.id,
       title: song.title ?? '',

@@ -1,7 +1,8 @@
-import { chmod, copyFile, mkdtemp, readdir, rename, rm } from 'node:fs/promises';
+import { chmod, copyFile, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { core } from '../core';
+import { moveIntoPlace } from '../move-into-place';
 import { origins } from '../outside/origins';
 import { downloadFile, getText, sha256OfFile } from './download';
 import { expectedHash } from './releases';
@@ -40,7 +41,7 @@ async function place(fileName: string, unpacked: string): Promise<void> {
   try {
     await copyFile(source, fresh);
     if (!onWindows) await chmod(fresh, 0o755);
-    await rename(fresh, target);
+    await moveIntoPlace(fresh, target);
   } finally {
     await rm(fresh, { force: true });
   }

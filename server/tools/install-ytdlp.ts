@@ -1,7 +1,8 @@
-import { chmod, lstat, mkdtemp, rename, rm, symlink } from 'node:fs/promises';
+import { chmod, lstat, mkdtemp, rm, symlink } from 'node:fs/promises';
 import path from 'node:path';
 import { newer } from '../../shared/version';
 import { core } from '../core';
+import { moveIntoPlace } from '../move-into-place';
 import { origins } from '../outside/origins';
 import { downloadFile, getText, redirectOf } from './download';
 import { expectedHash, ytDlpAsset } from './releases';
@@ -30,7 +31,7 @@ export async function installYtDlp(onPercent: (percent: number) => void): Promis
     if (hash !== expected) throw new Error('yt-dlp checksum mismatch');
     if (process.platform === 'darwin') return await installMacYtDlpDir(download, target);
     if (process.platform !== 'win32') await chmod(download, 0o755);
-    await rename(download, target);
+    await moveIntoPlace(download, target);
   } finally {
     await rm(download, { force: true });
   }
@@ -66,7 +67,7 @@ async function installMacYtDlpDir(archive: string, target: string): Promise<void
     await run(program, ['--version'], 180_000).catch(() => {});
     const home = path.join(core.binDir, MAC_PROGRAM);
     await rm(home, { recursive: true, force: true });
-    await rename(unpacked, home);
+    await moveIntoPlace(unpacked, home);
     await rm(target, { force: true });
     await symlink(path.join(home, MAC_PROGRAM), target);
   } finally {

@@ -1,8 +1,9 @@
 /** Tells ads from the rest by public filter lists. Its library is read when the first filter is made. */
 
-import { mkdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { FiltersEngine, RequestType } from '@ghostery/adblocker';
+import { moveIntoPlace } from '../../../server/move-into-place';
 import { DESKTOP_BROWSER } from '../../../server/outside/origins';
 import { isSuccess, requestText } from '../../../server/outside/request-text';
 import { log } from '../../system/logger';
@@ -77,7 +78,7 @@ export class AdFilter {
     this.dueAt = Date.now() + FRESH_MS;
     await mkdir(dirname(this.file), { recursive: true });
     await writeFile(`${this.file}.tmp`, this.engine.serialize());
-    await rename(`${this.file}.tmp`, this.file);
+    await moveIntoPlace(`${this.file}.tmp`, this.file);
   }
 }
 
