@@ -48,8 +48,12 @@ export function followsCover(): boolean {
 }
 
 export function storedLook(): Look {
-  const { themeAccent: accent, themeIntensity: intensity, themeBrightness: brightness, themeMode } = state;
-  return { accent, intensity, brightness, mode: themeMode === 'light' ? 'light' : 'dark' };
+  return {
+    accent: state.themeAccent,
+    intensity: get('themeIntensity'),
+    brightness: get('themeBrightness'),
+    mode: state.themeMode === 'light' ? 'light' : 'dark',
+  };
 }
 
 /** Repaints the page after every change of a song, its cover or a setting. */
@@ -92,7 +96,7 @@ export function applyTheme(look: Look): void {
     mode,
     intensity,
     brightness,
-    style: isFree ? state.paletteStyle : 'classic',
+    style: isFree ? get('paletteStyle') : 'classic',
     intensityBg: isFree && get('tintedBackground'),
   });
   followMode(mode);

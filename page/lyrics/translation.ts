@@ -4,7 +4,7 @@ import { api } from '../shell/api';
 import { capMap } from '../shell/base';
 import { byId } from '../shell/elements';
 import { state } from '../shell/state';
-import { set, whenChanged } from '../shell/storage/settings';
+import { get, set, whenChanged } from '../shell/storage/settings';
 import { markChosen } from '../shell/widgets/choice';
 import { setUpLanguagePicker } from '../shell/widgets/language-picker';
 import { renderLyricsView } from './view/view';
@@ -15,13 +15,13 @@ const MAX_TRANSLATIONS = 30;
 const lyricsTranslationCache = new Map<string, string[]>();
 
 const shownTexts = () => state.syncedLyrics.map(({ text }) => text);
-const shownKey = () => [state.trLang, ...shownTexts()].join('\n');
+const shownKey = () => [get('trLang'), ...shownTexts()].join('\n');
 
 /** Does nothing unless translations are wanted. */
 export async function fetchAndApplyTranslation(): Promise<void> {
   if (!state.trActive || !state.syncedLyrics.length) return;
   const key = shownKey();
-  const translations = lyricsTranslationCache.get(key) ?? (await translate(shownTexts(), state.trLang));
+  const translations = lyricsTranslationCache.get(key) ?? (await translate(shownTexts(), get('trLang')));
   if (!translations) return;
   lyricsTranslationCache.set(key, translations);
   capMap(lyricsTranslationCache, MAX_TRANSLATIONS);
@@ -43,7 +43,7 @@ async function translate(texts: string[], targetLang: string): Promise<string[] 
 
 /** Unless it is automatic, the listener asks again for each song. */
 export function translateNewLyrics(): void {
-  showTranslations(state.trEnabled && state.trAuto);
+  showTranslations(get('trEnabled') && get('trAuto'));
 }
 
 function showTranslations(areWanted: boolean): void {
@@ -60,16 +60,16 @@ function showTranslations(areWanted: boolean): void {
 function updateLyricsTranslationUI(): void {
   const button = byId('btn-translate-lyrics');
   if (!button) return;
-  button.classList.toggle('hidden', !state.trEnabled);
+  button.classList.toggle('hidden', !get('trEnabled'));
   markChosen(button, state.trActive);
 }
 
 export function setUpTranslation(): void {
   byId('btn-translate-lyrics')?.addEventListener('click', () => showTranslations(!state.trActive));
   whenChanged(['trEnabled', 'trAuto'], () => {
-    showTranslations(state.trEnabled && (state.trAuto || state.trActive));
+    showTranslations(get('trEnabled') && (get('trAuto') || state.trActive));
   });
-  setUpLanguagePicker('tr-lang', state.trLang, (code) => {
+  setUpLanguagePicker('tr-lang', get('trLang'), (code) => {
     set('trLang', code);
     void fetchAndApplyTranslation();
   });

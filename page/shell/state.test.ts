@@ -6,7 +6,7 @@ import { createState, type State, state } from './state';
 beforeEach(() => localStorage.clear());
 
 test.each<[stored: Record<string, string>, expected: Partial<State>]>([
-  [{}, { volume: 0.85, uiScale: 100, themeMode: 'dark', repeatMode: 'off', platform: 'youtube' }],
+  [{}, { volume: 0.85, themeMode: 'dark', repeatMode: 'off', platform: 'youtube' }],
   [{ plovik_volume: '1.7' }, { volume: 1 }],
   [{ plovik_volume: 'loud' }, { volume: 0.85 }],
   [{ plovik_repeat: 'all' }, { repeatMode: 'all', isRepeat: false }],
@@ -16,7 +16,6 @@ test.each<[stored: Record<string, string>, expected: Partial<State>]>([
     { varnoli_favorites: '{"a":1}', varnoli_history: '[{' },
     { favorites: [], history: [] },
   ],
-  [{ plovik_theme_intensity: 'much' }, { themeIntensity: 100 }],
 ])('%j is read leniently', (stored, expected) => {
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
   expect(createState()).toMatchObject(expected);

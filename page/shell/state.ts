@@ -20,24 +20,15 @@ import type {
 import { follow, get, usual } from './storage/settings';
 import { LIST_KEYS, readPlaylists, readSongs } from './storage/stored-songs';
 
-/** Settings that the record repeats, for whoever reads it: they change with the stored ones. */
+/** Settings that the record repeats, since many files read them: they change with the stored ones. */
 const REPEATED = [
   'platform',
   'volume',
   'isMuted',
   'isShuffle',
   'repeatMode',
-  'trEnabled',
-  'trLang',
-  'trAuto',
-  'uiScale',
   'themeMode',
   'themeAccent',
-  'themeIntensity',
-  'themeBrightness',
-  'paletteStyle',
-  'meshBrightness',
-  'appFont',
 ] as const satisfies SettingName[];
 
 type Repeated = { [Name in (typeof REPEATED)[number]]: Value<Name> };

@@ -16,6 +16,7 @@ test.each<[SettingName, string, unknown]>([
   ['crossfade', 'much', undefined],
   ['cornerRadius', '64', undefined],
   ['uiAlpha', 'much', 100],
+  ['themeIntensity', 'much', undefined],
   ['volume', '1.7', 1],
   ['lyricsSpeed', '1.7', 17],
   ['lyricsSpeed', '3', undefined],

@@ -34,7 +34,7 @@ export function updateMeshGradient(spots: Spots): void {
   last = spots;
   const [shown, hidden] = front === 'a' ? layers() : layers().reverse();
   if (!shown || !hidden) return;
-  const strength = clamp(state.meshBrightness, 0, 100) / 100;
+  const strength = clamp(get('meshBrightness'), 0, 100) / 100;
   if (!get('mesh') || !strength) {
     for (const layer of [shown, hidden]) layer.style.opacity = '0';
     painted = '';
@@ -74,7 +74,7 @@ function layers(): HTMLElement[] {
 function paintSpots({ accent, accent2, mode }: Spots, strength: number): string {
   const followsCover = get('meshFollowsCover') && state.themeMode === 'auto';
   const colours = (followsCover && coverColours) || [accent, accent2];
-  const greyness = get('meshFollowsIntensity') ? 1 - clamp(state.themeIntensity, 0, 100) / 100 : 0;
+  const greyness = get('meshFollowsIntensity') ? 1 - clamp(get('themeIntensity'), 0, 100) / 100 : 0;
   const [one, other] = colours.map((colour, index) => {
     const alpha = (ALPHAS[mode][index] ?? 0) * strength;
     return `rgba(${hexToRgb(mixHex(colour, GREY, greyness)).join(', ')}, ${alpha.toFixed(3)})`;

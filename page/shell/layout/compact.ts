@@ -2,7 +2,6 @@
 
 import { byId } from '../elements';
 import { isBooting } from '../start/boot';
-import { state } from '../state';
 import { get } from '../storage/settings';
 
 const COMPACT_WIDTH = 520;
@@ -13,7 +12,7 @@ function checkCompactLayout(): void {
     return;
   }
   // At a small scale the same window holds more of the page's pixels.
-  const width = window.innerWidth * Math.min(1, state.uiScale / 100);
+  const width = window.innerWidth * Math.min(1, get('uiScale') / 100);
   document.body.classList.toggle('mini', width <= COMPACT_WIDTH);
 }
 
