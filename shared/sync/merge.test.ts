@@ -4,7 +4,8 @@ import { changeKey } from '../songs/track-key';
 import type { Track } from '../track';
 import { findChanges, storedFrom, withoutStore } from './compare';
 import { finish, type Lists, mergeLists } from './items';
-import { readSnapshot, snapshotOf } from './snapshot';
+import { partsOf } from './parts';
+import { readSnapshot, type Snapshot, snapshotOf } from './snapshot';
 import { readStamps, writeStamps } from './stamps';
 import { STORES, storeOf } from './stores';
 
@@ -108,7 +109,7 @@ describe('three copies with clocks a day apart', { timeout: 60_000 }, () => {
     const copies = [0, 1, 2].map((days) => new Copy({}, days * DAY));
     const [added, removed] = [new Set<string>(), new Set<string>()];
     /** Whole snapshots and changes alone; each may come late, twice or never. */
-    const post: unknown[] = [];
+    const post: Snapshot[] = [];
     for (const [turn, { kind, copy: which, a, b }] of script.entries()) {
       const copy = copies[which] as Copy;
       const playlist = copy.playlists[a % (copy.playlists.length + 1)];
@@ -163,14 +164,14 @@ describe('three copies with clocks a day apart', { timeout: 60_000 }, () => {
   it('give a server the same, in whatever order and however often their changes come', () => {
     const holds = fc.property(steps, fc.array(fc.nat(), { maxLength: 60 }), (script, early) => {
       const { post } = play(script);
+      const parts = post.flatMap((sent) => partsOf(sent, 200));
       const merged = (all: unknown[]) =>
         all.reduce<Lists>(
           (lists, sent) => finish(mergeLists(lists, finish(readSnapshot(sent)) ?? new Map())).lists,
           new Map(),
         );
-      expect(merged([...early.map((at) => post[at % post.length]), ...post.toReversed()])).toEqual(
-        merged(post),
-      );
+      const others = [...early.map((at) => parts[at % parts.length]), ...parts.toReversed()];
+      expect(merged(others)).toEqual(merged(post));
     });
     fc.assert(holds, { seed: 16, numRuns: 40 });
   });

@@ -54,10 +54,10 @@ export function joinPlaylists(parts: Parts, stored: unknown): unknown[] {
   return [...playlists, ...heads.flatMap(({ whole }) => whole ?? [])];
 }
 
-function songsOf(id: unknown): string {
+export function songsOf(id: unknown): string {
   return `${PLAYLISTS}/songs/${id}`;
 }
 
-function aboutOf(id: unknown): string {
+export function aboutOf(id: unknown): string {
   return `${PLAYLISTS}/about/${id}`;
 }

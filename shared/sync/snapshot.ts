@@ -5,7 +5,7 @@ import { CATEGORIES, type Category } from '../storage/documents';
 import { hashOf, type Item, isPresent, type List, type Lists, type Work } from './items';
 import { rulesOf } from './stores';
 
-type Sent =
+export type Sent =
   | [key: string, removedAt: number]
   | [key: string, addedAt: number, valueAt: number, value: string, placeAt: number, place: number];
 

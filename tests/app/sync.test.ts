@@ -229,4 +229,16 @@ describe.runIf(inWorld)('two devices of one account', () => {
     await switchTo(user);
     expect(await libraryOf(here)).toEqual(library);
   });
+
+  test('a big library goes in parts, and after a break only the rest is sent', async () => {
+    const many = Array.from({ length: 1500 }, (_, at) => ({ ...a, id: `song${at}`, title: `Song ${at}` }));
+    await world.reset();
+    await world.trouble(SYNC, { refused: true, times: 1, about: '"youtube:song1400"' });
+    await storeList(here, 'varnoli_favorites', many);
+    const timesSent = async (id: string) =>
+      (await world.asked(SYNC)).filter(({ body }) => body.includes(`"youtube:${id}"`)).length;
+    await expect.poll(() => timesSent('song1400'), SOON).toBe(2);
+    expect(await timesSent('song0')).toBe(1);
+    await here.locator('#sync-status', { hasText: 'Up to date' }).waitFor();
+  });
 });

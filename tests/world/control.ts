@@ -23,6 +23,8 @@ export interface Trouble {
   stallAt?: number;
   /** Spreads the body over so many milliseconds. */
   over?: number;
+  /** A slow line: so many bytes of question and answer a second. */
+  speed?: number;
   /** Concerns only the next so many requests. */
   times?: number;
   /** Concerns only requests with this text in their address or body, a song's id for example. */

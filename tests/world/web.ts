@@ -129,6 +129,7 @@ async function answer(
 
   const trouble = events.takeTrouble(asked);
   if (trouble?.delay) await wait(trouble.delay);
+  if (trouble?.speed) await wait((1000 * body.length) / trouble.speed);
   if (trouble?.silent) return;
   if (trouble?.refused) return void response.destroy();
   const ask = { url, path: url.pathname, query: url.searchParams, method, headers, body };
@@ -165,7 +166,7 @@ async function send(
   response.writeHead(isOutside ? 416 : range ? 206 : status);
   if (isOutside || request.method === 'HEAD') return void response.end();
 
-  const isBad = (trouble.cutAt ?? trouble.stallAt ?? trouble.over) !== undefined;
+  const isBad = (trouble.cutAt ?? trouble.stallAt ?? trouble.over ?? trouble.speed) !== undefined;
   if (!file) return isBad ? sendBadly(response, [bytes], size, trouble) : void response.end(bytes);
   const stream = createReadStream(file, { start, end, highWaterMark: 1 << 18 });
   if (isBad) return sendBadly(response, stream, end - start + 1, trouble);
@@ -184,10 +185,10 @@ async function sendBadly(
   response: ServerResponse,
   body: AsyncIterable<Buffer> | Iterable<Buffer>,
   size: number,
-  { cutAt, stallAt, over = 0 }: Trouble,
+  { cutAt, stallAt, speed = 0, over = speed && (1000 * size) / speed }: Trouble,
 ): Promise<void> {
   const limit = Math.min(cutAt ?? size, stallAt ?? size);
-  const piece = Math.max(1, Math.ceil(size / 40));
+  const piece = Math.max(1, Math.ceil(Math.min(size / 40, speed || size)));
   let sent = 0;
   for await (const chunk of body) {
     for (let at = 0; at < chunk.length && sent < limit; at += piece) {

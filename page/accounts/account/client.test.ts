@@ -73,6 +73,27 @@ test.each([
   expect(signedInAccount()?.user).toBe('ana');
 });
 
+test.each([
+  ['that arrives slowly is waited for', 15, { rev: 1 }],
+  ['that stops coming is given up', 25, { offline: true }],
+])('an answer %s', async (_, seconds, outcome) => {
+  server.mockImplementationOnce(async (_, { signal }) => {
+    const pieces = ['{', '"rev"', ':1', '}'].map((text) => new TextEncoder().encode(text));
+    const body = new ReadableStream({
+      start: (stream) => signal?.addEventListener('abort', () => stream.error(signal.reason)),
+      async pull(stream) {
+        await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+        if (pieces[0]) stream.enqueue(pieces.shift());
+        else if (!signal?.aborted) stream.close();
+      },
+    });
+    return { ok: true, status: 200, body } as Response;
+  });
+  const answer = accountCall('/api/account/sync').catch((error) => error);
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect(await answer).toMatchObject(outcome);
+});
+
 test('the token goes to its own server alone, and never in the clear', async () => {
   localStorage.setItem('selvo-audience-off', '1');
   await accountCall('/api/account/sync');

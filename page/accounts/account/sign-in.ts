@@ -9,7 +9,7 @@ import { forgetSignIn } from './client';
 import { thisDevice } from './device';
 import { forgetLoss } from './loss';
 import { type AccountRecord, readAccount, removeAccount, writeAccount } from './record';
-import { AccountError, postTo } from './request';
+import { AccountError, postTo, senselessAnswer } from './request';
 import { announceRights, rightsIn } from './rights';
 
 /** False gives the sign-in up without a word; what it throws is shown in the form. */
@@ -55,7 +55,7 @@ async function enter(path: string, typedUser: string, password: string): Promise
   const answer = await postTo(url, path, { user: typedUser.trim(), password, device: thisDevice() });
   const { token, user } = answer;
   if (!token || typeof token !== 'string' || !user || typeof user !== 'string') {
-    throw new AccountError(Tf('The SELVO server answered with an error ({0}). Try again later.', [200]));
+    throw senselessAnswer('a sign-in without a token');
   }
   const account = { user, url, token: await seal(token), last: 0, rights: rightsIn(answer) };
   let isKept = false;

@@ -1,5 +1,6 @@
 /** Exchanges snapshots with the account: one request at a time, and only what the other side lacks. */
 
+import { partsOf } from '../../../shared/sync/parts';
 import { PLAYLISTS } from '../../../shared/sync/playlists';
 import { joinSnapshots, type Snapshot } from '../../../shared/sync/snapshot';
 import { isRecord, safeJson } from '../../shell/base';
@@ -61,7 +62,6 @@ async function syncWhileAsked(): Promise<void> {
     setSyncStatus({ isBusy: true, failure: '' });
     const failure = await exchange().catch((error) => {
       warn('the account', error);
-      unsent = 'all';
       return error instanceof AccountError ? error.message : T("Couldn't sync. Try again later.");
     });
     setSyncStatus({ isBusy: false, failure: signedInAccount() ? failure : '' });
@@ -78,11 +78,30 @@ async function exchange(): Promise<string> {
   sendListens();
   if (wantsAll) rev = 0;
   wantsAll = false;
-  const snapshot = await takeUnsent();
-  await nextTurn();
-  // Whoever signed in meanwhile must not get the library of the one before.
-  if (!isStill(account)) throw new AccountError('signed out');
+  const parts = await takeUnsent();
+  const count = parts.length;
+  try {
+    do {
+      await nextTurn();
+      // Whoever signed in meanwhile must not get the library of the one before.
+      if (!isStill(account)) throw new AccountError('signed out');
+      const failure = await exchangePart(account, parts[0]);
+      if (failure || !isStill(account)) return failure;
+      parts.shift();
+    } while (parts.length);
+  } finally {
+    if (!isStill(account)) unsent = 'all';
+    else if (unsent !== 'all') unsent = [...parts, ...unsent];
+    // A line that breaks now and then gets it all across in the end.
+    isAskedAgain ||= parts.length > 0 && parts.length < count;
+  }
+  offerTurnedAway();
+  storeProgress(unsent.length > 0 || turnedAway > 0);
+  noteSynced();
+  return '';
+}
 
+async function exchangePart(account: { user: string }, snapshot: Snapshot | undefined): Promise<string> {
   const answer = await accountCall('/api/account/sync', { rev, ...(snapshot && { snapshot }) });
   if (typeof answer.rev !== 'number') throw new Error('The answer has no revision');
   // The account has gone back in time.
@@ -93,9 +112,7 @@ async function exchange(): Promise<string> {
   }
   if (!isStill(account)) return '';
   rev = answer.rev;
-  offerTurnedAway();
-  storeProgress(unsent.length > 0 || turnedAway > 0);
-  noteSynced();
+  storeProgress(true);
   return '';
 }
 
@@ -103,14 +120,19 @@ function isStill({ user }: { user: string }): boolean {
   return isSyncing() && signedInAccount()?.user === user;
 }
 
-async function takeUnsent(): Promise<Snapshot | null> {
+async function takeUnsent(): Promise<Snapshot[]> {
   const changes = unsent;
   unsent = [];
   clearTimeout(timer);
   timer = undefined;
-  if (changes === 'all') return await localSnapshot();
-  const snapshot = changes.length ? joinSnapshots(changes) : null;
-  return snapshot && mayLackPlaylists(snapshot) ? await localSnapshot() : snapshot;
+  const snapshot = changes === 'all' ? null : joinSnapshots(changes);
+  if (snapshot && !mayLackPlaylists(snapshot)) return partsOf(snapshot);
+  return partsOf(
+    await localSnapshot().catch((error) => {
+      unsent = 'all';
+      throw error;
+    }),
+  );
 }
 
 /** An account at its limit has turned playlists away, and a change to one of those is no use without the rest. */

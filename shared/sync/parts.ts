@@ -1,0 +1,45 @@
+/** A big snapshot goes in parts, so that a slow line has something to show for its time, also when it breaks. */
+
+import { CATEGORIES } from '../storage/documents';
+import { aboutOf, PLAYLISTS, songsOf } from './playlists';
+import type { Sent, Snapshot } from './snapshot';
+
+const PART_CHARS = 128_000;
+/** What surrounds an item's key and value. */
+const ITEM_CHARS = 60;
+
+/** Each is a snapshot by itself, and a single item is never cut. */
+export function partsOf(snapshot: Snapshot, most = PART_CHARS): Snapshot[] {
+  const parts: Snapshot[] = [];
+  let room = 0;
+  for (const category of CATEGORIES) {
+    for (const [list, items] of inOrder(snapshot[category] ?? {})) {
+      for (const item of items) {
+        if (room <= 0) {
+          parts.push({ v: 1 });
+          room = most;
+        }
+        const part = parts.at(-1) ?? { v: 1 };
+        part[category] ??= {};
+        part[category][list] ??= [];
+        part[category][list].push(item);
+        room -= ITEM_CHARS + item[0].length + (item[3]?.length ?? 0);
+      }
+    }
+  }
+  return parts;
+}
+
+/** A playlist's name and songs come right after it: elsewhere it would stand there empty until they arrive. */
+function* inOrder(lists: Record<string, Sent[]>): Generator<[list: string, items: Sent[]]> {
+  const left = new Map(Object.entries(lists));
+  left.delete(PLAYLISTS);
+  for (const playlist of lists[PLAYLISTS] ?? []) {
+    yield [PLAYLISTS, [playlist]];
+    for (const list of [aboutOf(playlist[0]), songsOf(playlist[0])]) {
+      yield [list, left.get(list) ?? []];
+      left.delete(list);
+    }
+  }
+  yield* left;
+}
