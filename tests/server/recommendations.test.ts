@@ -19,7 +19,7 @@ type Songs = { success: boolean; tracks: Track[] };
 const post = <T>(path: string, body: unknown) =>
   askJson<T>(path, {}, { method: 'POST', body: JSON.stringify(body) });
 const radio = async (body: ApiRequest<'POST /api/radio'>['body']) =>
-  (await post<Songs>('/api/radio', body)).tracks;
+  (await post<Songs>('/api/radio', body)).tracks ?? [];
 const vibe = async (body: Partial<ApiRequest<'POST /api/vibe'>['body']>) =>
   (await post<Songs>('/api/vibe', body)).tracks;
 const discover = (history: Track[] = []) => post<DiscoverFeed>('/api/discover', { history });
@@ -173,6 +173,20 @@ describe.runIf(inWorld)('recommendations', () => {
       await world.trouble(host, { refused: true });
     }
     expect((await radio({ seeds: [trackOf('Sundial')], limit: 3 })).map(recordingOf)).toHaveLength(5);
+  });
+
+  test('a radio without songs tells whether there are none or nobody could say', async () => {
+    const isSure = async () => {
+      const seeds = [{ artist: 'Null Island', title: 'Qwx', platform: 'soundcloud' }];
+      const { success, tracks } = await post<Songs>('/api/radio', { seeds });
+      expect(tracks ?? []).toEqual([]);
+      return success;
+    };
+    await world.trouble('ws.audioscrobbler.com', { refused: true });
+    await world.trouble('api.deezer.com', { refused: true });
+    expect(await isSure()).toBe(false);
+    await world.trouble('api.deezer.com', { status: 200, body: '{"data":[]}' });
+    expect(await isSure()).toBe(true);
   });
 
   test('a Deezer that was asked too much is asked again after ten minutes, one that knows nobody is not', async () => {

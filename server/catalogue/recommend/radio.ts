@@ -3,7 +3,7 @@ import type { Seed } from '../../../shared/recommendations';
 import { radioTrackKey } from '../../../shared/songs/radio-key';
 import { withOwnName } from '../../../shared/songs/video-title';
 import type { Track } from '../../../shared/track';
-import type { Asked, Reply } from '../../handler';
+import { type Asked, failure, type Reply } from '../../handler';
 import { listAt, textAt } from '../json';
 import { keyOf, keysOf, type SongName } from './candidate';
 import { resolveEnough } from './resolve';
@@ -27,25 +27,29 @@ export async function handleSongRadio(asked: Asked<'POST /api/radio'>): Reply<'P
   };
   const exclude = [...ids, ...textsAt(body.exclude, 'keys')];
   const tracks = await songRadioTracks(seeds, readLimit(body.limit, 25, 5, 40), exclude, blocks);
-  return { success: true, tracks };
+  return tracks ? { success: true, tracks } : failure(502, 'No answer about similar songs');
 }
 
 function readBlockedSong(record: unknown) {
   return { id: textAt(record, 'id'), title: textAt(record, 'title'), artist: textAt(record, 'artist') };
 }
 
-/** Songs like the seeds. Unlike My Wave, a radio neither asks what was heard before nor remembers what it brought. */
+/**
+ * Songs like the seeds. Unlike My Wave, a radio neither asks what was heard before nor remembers what it brought.
+ * No songs mean that there are no others; null, that this couldn't be found out.
+ */
 async function songRadioTracks(
   seeds: Seed[],
   limit: number,
   exclude: string[],
   blocks: BlockList,
-): Promise<Track[]> {
+): Promise<Track[] | null> {
   const excluded = new Set([...exclude, ...seeds.flatMap((seed) => [...keysOf(seed), seedVideoId(seed)])]);
   const isNew = (song: SongName & { id?: string }) =>
     ![song.id, keyOf(song), radioTrackKey(song)].some((mark) => mark && excluded.has(mark));
 
-  const lists = (await Promise.all(seeds.map(gatherCandidates))).map((candidates) => {
+  const gathered = await Promise.all(seeds.map(gatherCandidates));
+  const lists = gathered.map(({ candidates }) => {
     const withIds = candidates.map((candidate) => ({ ...candidate, id: candidate.playable?.id ?? '' }));
     return dropUnwanted(withIds, { blocks }).filter(isNew);
   });
@@ -59,5 +63,7 @@ async function songRadioTracks(
     },
   });
   const songs = found.sort((a, b) => a.place - b.place).map(({ song }) => song);
-  return dropUnwanted(songs, { blocks }).slice(0, limit);
+  const wanted = dropUnwanted(songs, { blocks }).slice(0, limit);
+  const isUnsure = gathered.some(({ hasFailed }) => hasFailed) || lists.some((list) => list.length);
+  return wanted.length || !isUnsure ? wanted : null;
 }

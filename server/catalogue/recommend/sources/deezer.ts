@@ -6,7 +6,10 @@ import { httpGetJson } from '../../requests';
 import type { Candidate } from '../candidate';
 import { HOUR, Lookups, MINUTE } from '../lookups';
 
-const dzArtistIdCache = new Lookups<string>(500);
+const NO_ANSWER = 'No answer from Deezer';
+
+/** Null while Deezer refuses to answer. */
+const dzArtistIdCache = new Lookups<string | null>(500);
 
 /** Empty for an artist whom Deezer doesn't know. */
 async function dzArtistId(credited: string): Promise<string> {
@@ -14,20 +17,24 @@ async function dzArtistId(credited: string): Promise<string> {
   const name = withoutTopic(credited).trim();
   const key = normalizeArtistName(name);
   if (!key) return '';
-  return dzArtistIdCache.get(key, async () => {
+  const id = await dzArtistIdCache.get(key, async () => {
     const answer = await httpGetJson(`${origins.deezer}/search/artist?q=${encodeURIComponent(name)}&limit=1`);
+    if (!answer) throw new Error(NO_ANSWER);
     // Deezer tells "too many requests" with a status of 200.
-    const hasFailed = !answer || at(answer, 'error');
-    return { value: textAt(answer, 'data', 0, 'id'), keepMs: hasFailed ? 10 * MINUTE : 24 * HOUR };
+    if (at(answer, 'error')) return { value: null, keepMs: 10 * MINUTE };
+    return { value: textAt(answer, 'data', 0, 'id'), keepMs: 24 * HOUR };
   });
+  if (id === null) throw new Error(NO_ANSWER);
+  return id;
 }
 
 async function ofArtist(id: string, what: 'related' | 'top' | 'radio', limit: number): Promise<unknown[]> {
   if (!id) return [];
-  return listAt(
-    await httpGetJson(`${origins.deezer}/artist/${encodeURIComponent(id)}/${what}?limit=${limit}`),
-    'data',
+  const answer = await httpGetJson(
+    `${origins.deezer}/artist/${encodeURIComponent(id)}/${what}?limit=${limit}`,
   );
+  if (!answer) throw new Error(NO_ANSWER);
+  return listAt(answer, 'data');
 }
 
 function candidateOf(song: unknown, match: number, artist = ''): Candidate {
@@ -42,7 +49,7 @@ function candidateOf(song: unknown, match: number, artist = ''): Candidate {
 export async function dzRelatedTracks(name: string): Promise<Candidate[]> {
   const related = await ofArtist(await dzArtistId(name), 'related', 12);
   const theirs = related.slice(0, 6).map(async (artist, place) => {
-    const songs = await ofArtist(textAt(artist, 'id'), 'top', 4);
+    const songs = await ofArtist(textAt(artist, 'id'), 'top', 4).catch(() => []);
     return songs.map((song) => candidateOf(song, 1 - (place / 12) * 0.6, textAt(artist, 'name')));
   });
   return (await Promise.all(theirs)).flat();

@@ -33,7 +33,7 @@ export async function ytmRadioTracks(seed: Seed): Promise<Candidate[]> {
   if (!videoId) return [];
   return ytmRadioCache.get(videoId, async () => {
     const radio = { videoId, playlistId: `RDAMVM${videoId}`, isAudioOnly: true };
-    const answer = await ytmRequest('next', radio, 6000).catch(() => null);
+    const answer = await ytmRequest('next', radio, 6000);
     const value = parseWatchPlaylist(answer, videoId)
       .slice(0, RADIO_SONGS)
       .filter(isSong)
@@ -46,9 +46,7 @@ export async function ytmRadioTracks(seed: Seed): Promise<Candidate[]> {
 export async function ytMixTracks(seed: Seed): Promise<Candidate[]> {
   const videoId = seed.platform === 'youtube' && seedVideoId(seed);
   if (!videoId) return [];
-  return ytMixCache
-    .get(videoId, async () => ({ value: await readMix(videoId), keepMs: 30 * MINUTE }))
-    .catch(() => []);
+  return ytMixCache.get(videoId, async () => ({ value: await readMix(videoId), keepMs: 30 * MINUTE }));
 }
 
 async function readMix(videoId: string): Promise<Candidate[]> {

@@ -66,7 +66,8 @@ function storedAnswer(seeds: Seed[], taste: Taste, limit: number): Track[] | nul
 
 async function recommendVibeTracks(seeds: Seed[], taste: Taste, limit: number): Promise<Track[]> {
   if (seeds.length === 0) return [];
-  const candidates = (await Promise.all(seeds.map(gatherCandidates))).flat();
+  const gathered = await Promise.all(seeds.map(gatherCandidates));
+  const candidates = gathered.flatMap((one) => one.candidates);
   const found = await resolveEnough(rankCandidates(candidates, taste, limit), {
     workers: 4,
     limit,
