@@ -46,8 +46,6 @@ export class Load {
   nextTry: (() => void) | null = null;
   /** The way through the local server, once, for a stream that was opened directly. */
   proxyUrl = '';
-  /** A queue that plays once came to its end here. */
-  hasEndedQueue = false;
 
   private readonly ending = new AbortController();
   private request = new AbortController();

@@ -6,33 +6,31 @@ import { state } from '../shell/state';
 import { updatePlayPauseButton } from './controls/play-button';
 import { isDraggingScrubber } from './controls/scrubber';
 import { endSleepTimer } from './controls/sleep-timer';
-import { currentLoad } from './load';
-import { playSmooth } from './playback';
+import { isPausing, playSmooth } from './playback';
 import { playNextNaturally } from './queue/queue-moves';
-import { saveQueueState } from './queue/queue-store';
-import { queueFinished } from './queue/upcoming';
+import { isNextKnown, queueFinished } from './queue/upcoming';
 import { cancelEndFade, crossfade } from './sound/crossfade';
 import { audioEngine } from './sound/engine';
-import { getTrackTrim } from './trims';
+import { getTrackTrim, startOfSong } from './trims';
 
 /** For the element's "ended". */
 export function trackEnded(): void {
   updatePlayPauseButton(false);
   if (endSleepTimer()) {
     cancelEndFade();
+    // Play starts the same song again.
+    el.nativeAudio.currentTime = startOfSong();
     return;
   }
+  // The listener's pause fades out: Play goes on with the next song.
+  if (isPausing()) return;
   audioEngine.suspendAudioContextDebounced();
   audioEngine.setAnalyserEnabled(false);
-  const finished = queueFinished();
-  const hasFaded = crossfade.triggered && state.repeatMode !== 'one' && !finished;
+  const hasFaded = crossfade.triggered && !state.isRepeat && !queueFinished();
   if (!hasFaded) cancelEndFade();
-  if (state.repeatMode === 'one') {
+  if (state.isRepeat) {
     el.nativeAudio.currentTime = 0;
     void playSmooth();
-  } else if (finished) {
-    currentLoad().hasEndedQueue = true;
-    saveQueueState();
   } else {
     if (hasFaded) crossfade.fadeInPending = true;
     playNextNaturally();
@@ -45,11 +43,11 @@ export function enforceTrackTrim(): boolean {
   if (isDraggingScrubber()) return false;
   const trim = getTrackTrim(state.currentTrack);
   const action = trimAction(trim, audio.currentTime);
-  if (!trim || !action || (action === 'end' && audio.paused)) return false;
+  if (!trim || !action || (action === 'end' && (audio.paused || isPausing()))) return false;
   if (action === 'start') {
     audio.currentTime = trim.start;
-  } else if (state.sleepTimer?.mode === 'end' || (!state.isRepeat && queueFinished())) {
-    // What stops at a song's real end stops here too.
+  } else if (state.sleepTimer?.mode === 'end' || (!state.isRepeat && !isNextKnown())) {
+    // What stops or waits at a song's real end does so here too.
     audio.pause();
     audio.dispatchEvent(new Event('ended'));
   } else if (state.isRepeat) {

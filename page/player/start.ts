@@ -14,6 +14,7 @@ import { state } from '../shell/state';
 import { formatDuration } from '../shell/widgets/duration';
 import { updatePlayPauseButton } from './controls/play-button';
 import { markLeft } from './controls/play-state';
+import { endSleepFade } from './controls/sleep-timer';
 import { beginLoad, type Load } from './load';
 import { updateNowPlayingUI } from './now-playing/now-playing';
 import { isSameId, rememberPlayed } from './queue/histories';
@@ -23,12 +24,14 @@ import {
   beginRun,
   dropWaiting,
   goTo,
+  insertBefore,
   leaveBehind,
   newWish,
   placeOf,
   queueNext,
   type Run,
   type RunKind,
+  type StartedBy,
 } from './queue/queue';
 import { followWaveSong, learnFromSkip } from './queue/wave-skip';
 import { cancelEndFade, crossfadeOnTrackChange } from './sound/crossfade';
@@ -38,9 +41,6 @@ import { resetLevelWatcher } from './sound/normalizer';
 import { onTrackAudioTrackChange } from './sound/settings/track-audio';
 import { setTrackLoading } from './stream/loading';
 import { openStream, startUnlessPaused, unloadAudio } from './stream/stream';
-
-/** Who started the song: the listener, the buttons for the next and the last one, or the end of the one before. */
-export type StartedBy = 'listener' | 'next' | 'previous' | 'end';
 
 interface ListStart {
   songs: readonly QueuedTrack[];
@@ -81,8 +81,11 @@ export async function playList({ songs, from, as, more }: ListStart): Promise<vo
 export async function playTrack(track: QueuedTrack | null | undefined): Promise<void> {
   if (!track) return;
   const place = placeOf(track);
-  if (place < 0) beginRun('song');
-  await playPlaced(track, place, 'listener');
+  if (place < 0) {
+    beginRun('song');
+    appendSongs([track]);
+  }
+  await playPlaced(track, place < 0 ? state.queue.length - 1 : place, 'listener');
 }
 
 /** A found song joins what plays already, right after it: the rest of the queue follows. */
@@ -108,13 +111,14 @@ export async function playEntry(index: number, by: StartedBy): Promise<void> {
 /** Back to a song that was heard, maybe in another list. */
 export async function playAgain(track: QueuedTrack): Promise<void> {
   // It can stand in the queue twice: back to the very entry that was heard.
-  const place = state.queue.indexOf(track);
-  await playPlaced(track, place < 0 ? placeOf(track) : place, 'previous');
+  const entry = state.queue.indexOf(track);
+  const place = entry < 0 ? placeOf(track) : entry;
+  if (place < 0) insertBefore(track);
+  await playPlaced(track, place < 0 ? state.queueIndex : place, 'previous');
 }
 
 async function playPlaced(track: QueuedTrack, place: number, by: StartedBy): Promise<void> {
-  if (place < 0) appendSongs([track]);
-  goTo(place < 0 ? state.queue.length - 1 : place);
+  goTo(place);
   await start(track, { by });
 }
 
@@ -134,10 +138,13 @@ async function start(track: QueuedTrack, { by, isSkippable = false, from = -1 }:
 function leaveCurrentTrack(track: QueuedTrack, by: StartedBy): void {
   resetLevelWatcher();
   // The song before has ended by itself: what the listener asked for meanwhile is still looked up.
-  if (by !== 'end') newWish();
+  if (by !== 'end') {
+    newWish();
+    endSleepFade();
+  }
   const left = state.currentTrack;
   if (left && !isSameId(left, track) && !isSameTrack(left, track)) {
-    if (by !== 'previous') leaveBehind(left);
+    leaveBehind(left, by);
     if (by !== 'end') learnFromSkip();
   }
   followWaveSong(track);

@@ -1,15 +1,14 @@
 /** The one button for pause and play. */
 
-import { trimAction } from '../../shared/songs/trim';
-import { el } from '../shell/elements';
 import { state } from '../shell/state';
+import { endSleepFade } from './controls/sleep-timer';
 import { currentLoad } from './load';
 import { pauseSmooth, playSmooth } from './playback';
 import { playNext } from './queue/queue-moves';
 import { saveQueueState } from './queue/queue-store';
 import { playTrack } from './start';
 import { continueFrom, currentPosition, hasSource } from './stream/place';
-import { getTrackTrim } from './trims';
+import { hasPlayedOut } from './trims';
 
 /** People press Play twice when a restored song takes its time: the second press isn't a pause. */
 const RESTORE_GUARD_MS = 15_000;
@@ -26,10 +25,10 @@ export function togglePlayPause(): void {
   } else if (state.trackLoading || state.isPlaying) {
     pauseSmooth();
     saveQueueState();
-  } else if (load.hasEndedQueue && hasEnded()) {
-    load.hasEndedQueue = false;
+  } else if (hasPlayedOut() && !state.isRepeat) {
     playNext();
   } else if (hasSource()) {
+    endSleepFade();
     void playSmooth();
   } else {
     resumeTrack();
@@ -50,10 +49,4 @@ function resumeTrack(): void {
   void playTrack(state.currentTrack);
   currentLoad().isResumed = isRestored;
   if (position > LEAST_PLACE_S) continueFrom(position, END_PLACE_S);
-}
-
-/** The last song's kept part can be over before the song is. */
-function hasEnded(): boolean {
-  const audio = el.nativeAudio;
-  return audio.ended || trimAction(getTrackTrim(state.currentTrack), audio.currentTime) === 'end';
 }

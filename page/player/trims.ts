@@ -1,7 +1,7 @@
 /** The part of a song that the listener keeps: stored per song. */
 
 import { getTrackCanonicalId } from '../../shared/songs/track-id';
-import { type TrackTrim, trimAction } from '../../shared/songs/trim';
+import { isActive, type TrackTrim, trimAction } from '../../shared/songs/trim';
 import type { Track } from '../../shared/track';
 import { isRecord, safeJson } from '../shell/base';
 import { el } from '../shell/elements';
@@ -32,6 +32,18 @@ function readTrims(): Record<string, TrackTrim> {
     trims = isRecord(stored) ? (stored as Record<string, TrackTrim>) : {};
   }
   return trims;
+}
+
+/** Where the current song begins for the listener. */
+export function startOfSong(): number {
+  const trim = getTrackTrim(state.currentTrack);
+  return isActive(trim) ? trim.start : 0;
+}
+
+/** The kept part can be over before the song is. */
+export function hasPlayedOut(): boolean {
+  const { ended, currentTime } = el.nativeAudio;
+  return ended || trimAction(getTrackTrim(state.currentTrack), currentTime) === 'end';
 }
 
 /** A trimmed song starts at its kept part without waiting for a tick. */

@@ -63,22 +63,26 @@ describe.skipIf(!inWorld)('artists and albums', () => {
     await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
   }
 
-  test('song 4 plays at once, and the rest of its album comes before a radio that was quicker', async () => {
+  test('song 4 plays at once, Next waits for song 5, and the radio for the whole album', async () => {
     const { songs } = songCalled('Undertow').album;
+    const next = 'What the Pier Remembers';
     await openAlbum('Low Water');
     await world.trouble('*', { status: 503, about: 'ell' });
-    const release = await hold(/\/api\/search\?.*Slack/);
+    const release = await hold(/\/api\/search\?.*Pier/);
     await albumRow('Undertow').locator('.track-title').click();
     await expect.poll(() => ear.pitch(), PATIENTLY).toBe(songCalled('Undertow').pitch);
     await page.locator('#album-tracks-list .playing', { hasText: 'Undertow' }).waitFor();
-    await expect.poll(queue, PATIENTLY).toContain('radio');
+    await page.locator('#btn-next').click();
+    await page.locator('#btn-play-pause.buffering').waitFor();
+    expect(await queue()).toHaveLength(1);
     await release();
+    await expect.poll(() => ear.pitch(), PATIENTLY).toBe(songCalled(next).pitch);
 
     await page.getByText('1 track not found').waitFor();
     const wanted = [...songs.slice(3), ...songs.slice(0, 3)].filter(({ title }) => !title.endsWith('Bell'));
-    const titles = await queue();
-    expect(titles.slice(0, wanted.length)).toEqual(wanted.map(({ title }) => expect.stringContaining(title)));
-    expect([...new Set(titles.slice(wanted.length))]).toEqual(['radio']);
+    expect(await queue()).toEqual(wanted.map(({ title }) => expect.stringContaining(title)));
+    for (let at = 2; at < wanted.length; at++) await page.locator('#btn-next').click();
+    await expect.poll(async () => (await queue()).slice(wanted.length), PATIENTLY).toContain('radio');
   });
 
   test('an album ends My Wave, and fills no queue that was cleared meanwhile', async () => {

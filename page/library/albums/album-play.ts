@@ -1,20 +1,16 @@
 /** Plays an album from one of its songs: that one at once, the others as soon as they are found. */
 
 import type { AlbumTrack } from '../../../shared/artists-and-albums';
-import { getTrackNormalizedKey } from '../../../shared/songs/song-key';
-import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { dropWaiting, newWish, queueLater, queueRun } from '../../player/queue/queue';
+import { appendSongs, completeRun, newWish, placeOf, queueRun } from '../../player/queue/queue';
 import { playList } from '../../player/start';
 import { searchSongs } from '../../player/stream/lookup';
 import { soundFirst } from '../../player/stream/sound-first';
-import { pool } from '../../shell/base';
 import type { PageAlbum } from '../../shell/records';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm, Tn } from '../../shell/words';
-import { dedupeTracks } from '../playlists/duplicates';
-import { resolveAlbumTrack } from './album-lookup';
+import { resolveAlbumTrack, songByName } from './album-lookup';
 import { episodeQueries, isEpisodeAlbum, pickEpisode } from './episodes';
 
 /** A quick find shows no message. */
@@ -35,31 +31,53 @@ export async function playAlbumFrom(album: PageAlbum, songs: readonly AlbumTrack
     showToast(Tm('This album does not exist'), 'warning');
     return;
   }
-  void playList({ songs: [first], from: 0, as: 'album' });
-  if (isEpisode) return;
-  const { signal } = queueRun();
+  const others = isEpisode ? [] : [...songs.slice(start + 1), ...songs.slice(0, start)];
+  await playWithOthers(album, first, others);
+}
 
+/** The others join the queue one by one, in the album's order, each as soon as it is found. */
+async function playWithOthers(album: PageAlbum, first: Track, others: AlbumTrack[]): Promise<void> {
+  const lookups: Promise<Track | null>[] = [];
+  let joining: Promise<boolean> | null = null;
+  let misses = 0;
+
+  void playList({ songs: [first], from: 0, as: 'album', more });
+  const run = queueRun();
   await soundFirst();
-  const others = [...songs.slice(start + 1), ...songs.slice(0, start)];
-  const finds = await pool(others, LOOKUPS_AT_ONCE, async (other) =>
-    signal.aborted ? null : resolveAlbumTrack(album, other),
-  );
-  if (signal.aborted) return;
-  joinQueue(finds, others);
-  const misses = finds.filter((found) => !found).length;
+  let hasMore = true;
+  while (hasMore) hasMore = await more();
+  if (run.signal.aborted) return;
+  completeRun(run);
   if (misses) showToast(Tn(misses, '1 track not found', '{0} tracks not found'), 'warning');
+
+  function more(): Promise<boolean> {
+    joining ??= joinNext().finally(() => {
+      joining = null;
+    });
+    return joining;
+  }
+
+  async function joinNext(): Promise<boolean> {
+    for (;;) {
+      const wanted = others.splice(0, LOOKUPS_AT_ONCE - lookups.length);
+      lookups.push(...wanted.map((other) => findOther(album, other)));
+      const lookup = lookups.shift();
+      if (!lookup) return false;
+      const found = await lookup;
+      if (run.signal.aborted) return false;
+      if (!found) misses++;
+      else if (placeOf(found) < 0) {
+        appendSongs([found]);
+        return true;
+      }
+    }
+  }
 }
 
-/** The radio may have been quicker: the album comes before its songs, and takes the place of copies among them. */
-function joinQueue(finds: readonly (Track | null)[], songs: readonly AlbumTrack[]): void {
-  const found = finds.filter((find) => find !== null);
-  const keys = new Set(songs.filter((_, index) => finds[index]).map(keyOf));
-  const isFound = (entry: Track) => found.some((find) => isSameTrack(entry, find)) || keys.has(keyOf(entry));
-  dropWaiting((entry) => Boolean(entry._auto) && isFound(entry));
-  queueLater(dedupeTracks(found).filter((find) => !state.queue.some((entry) => isSameTrack(entry, find))));
+/** Without a network the song is looked up when its turn comes. */
+async function findOther(album: PageAlbum, song: AlbumTrack): Promise<Track | null> {
+  return (await resolveAlbumTrack(album, song)) ?? (navigator.onLine ? null : songByName(album, song));
 }
-
-const keyOf = ({ artist, title }: { artist: string; title: string }) => getTrackNormalizedKey(artist, title);
 
 async function findEpisode({ artist = '', title = '' }: PageAlbum, songs: readonly AlbumTrack[]) {
   for (const query of episodeQueries(artist, title)) {

@@ -18,6 +18,7 @@ export function setSleepTimer(value: string | number): void {
   const minutes = Number(value);
   const isKnown = value === 'off' || value === 'end' || (Number.isFinite(minutes) && minutes > 0);
   if (!isKnown) return;
+  endSleepFade();
   clearInterval(countdown);
   if (value === 'off') state.sleepTimer = null;
   else if (value === 'end') {
@@ -34,6 +35,7 @@ export function setSleepTimer(value: string | number): void {
 /** A song has ended: answers whether the timer was waiting for that, so that nothing more plays. */
 export function endSleepTimer(): boolean {
   if (state.sleepTimer?.mode !== 'end') return false;
+  endSleepFade();
   state.sleepTimer = null;
   updateSleepTimerUI();
   return true;
@@ -48,8 +50,8 @@ function countDown(): void {
   }
   clearInterval(countdown);
   state.sleepTimer = null;
-  updateSleepTimerUI();
   fadeOutAndPause();
+  updateSleepTimerUI();
 }
 
 /** On a timer: a minimised window gets no animation frames. */
@@ -59,16 +61,25 @@ function fadeOutAndPause(): void {
     return;
   }
   const startedAt = performance.now();
-  clearInterval(fade);
+  // Should the song end first, no other one follows it.
+  state.sleepTimer = { mode: 'end' };
   fade = window.setInterval(() => {
     const progress = Math.min(1, (performance.now() - startedAt) / FADE_MS);
     audioEngine.setVolume(state.volume * (1 - progress), state.isMuted);
     if (progress < 1) return;
-    clearInterval(fade);
     pauseNow();
-    // For the next Play; the element is silent by now.
-    audioEngine.setVolume(state.volume, state.isMuted);
+    endSleepFade();
   }, FADE_STEP_MS);
+}
+
+/** It is silent by now, or the listener wants to go on listening. */
+export function endSleepFade(): void {
+  if (!fade) return;
+  clearInterval(fade);
+  fade = 0;
+  state.sleepTimer = null;
+  audioEngine.setVolume(state.volume, state.isMuted);
+  updateSleepTimerUI();
 }
 
 function updateSleepTimerUI(): void {

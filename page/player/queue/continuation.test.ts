@@ -1,14 +1,15 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import { state } from '../../shell/state';
-import { fakePlayer, queueIds, song } from '../for-tests/fake-player';
-import { continueQueue, extendSongRadio } from './continuation';
+import { type FakeServer, fakePlayer, queueIds, song } from '../for-tests/fake-player';
+import { continueQueue } from './continuation';
 import { beginList, beginRun, goTo } from './queue';
 
 let batches: number;
+let server: FakeServer;
 
 beforeEach(() => {
-  const { server } = fakePlayer();
+  ({ server } = fakePlayer());
   batches = 0;
   server.answers['/api/radio'] = () => {
     batches++;
@@ -43,11 +44,30 @@ test('a queue goes on from its second to last song', async () => {
   expect(JSON.parse(JSON.stringify(state.queue[3]))).not.toHaveProperty('_auto');
 
   goTo(7);
-  await extendSongRadio();
+  await continueQueue();
   expect(batches).toBe(1);
   goTo(8);
-  await extendSongRadio();
+  await continueQueue();
   expect(state.queue).toHaveLength(23);
+});
+
+test('a network that fails for a moment is asked again, an answer without new songs is the last', async () => {
+  const { '/api/radio': radio } = server.answers;
+  play('a b c', 1);
+  server.answers['/api/radio'] = () => ({ success: false, error: 'Nobody answered' });
+  await continueQueue();
+  expect(queueIds()).toBe('a [b] c');
+  server.answers['/api/radio'] = radio as () => unknown;
+  goTo(2);
+  await continueQueue();
+  expect(state.queue).toHaveLength(13);
+
+  server.answers['/api/radio'] = () => ({ success: true, tracks: [] });
+  goTo(12);
+  await continueQueue();
+  server.answers['/api/radio'] = radio as () => unknown;
+  await continueQueue();
+  expect(state.queue).toHaveLength(13);
 });
 
 test('not while it repeats, not for My Wave, and not for a queue that is gone', async () => {
@@ -55,7 +75,7 @@ test('not while it repeats, not for My Wave, and not for a queue that is gone', 
   state.repeatMode = 'all';
   await continueQueue();
   state.repeatMode = 'off';
-  beginRun('wave');
+  beginRun('wave', async () => false);
   await continueQueue();
   expect(batches).toBe(0);
 

@@ -12,7 +12,7 @@ import { state } from '../../shell/state';
 import { soundFirst } from '../stream/sound-first';
 import { taste } from '../taste';
 import { appendSongs, queueRun, type Run } from './queue';
-import { queueFinished } from './upcoming';
+import { songsAhead } from './upcoming';
 
 interface SongRadio {
   id: number;
@@ -21,7 +21,8 @@ interface SongRadio {
   /** What the queue held when the radio began, and everything it has added. */
   ids: Set<string>;
   keys: Set<string>;
-  loading: boolean;
+  /** The batch that is under way: whether it brought songs. */
+  coming: Promise<boolean> | null;
   exhausted: boolean;
 }
 
@@ -31,74 +32,80 @@ const MOST_SEEDS = 5;
 const RESERVE = 4;
 
 const songRadio: { current: SongRadio | null; nextId: number } = { current: null, nextId: 1 };
-/** A run is continued once. */
-let continued: Run | null = null;
 
 /** A radio lives as long as the run that it continues, or one of its songs in the queue. */
 function activeSongRadio(): SongRadio | null {
   const radio = songRadio.current;
-  if (!radio) return null;
-  return radio.run === queueRun() || state.queue.some((entry) => entry._radio === radio.id) ? radio : null;
+  if (!radio || radio.run === queueRun()) return radio;
+  return !radio.exhausted && state.queue.some((entry) => entry._radio === radio.id) ? radio : null;
 }
 
+/** Asks for more songs when few are left. What failed is asked for again at the next song, or with the network. */
 export async function continueQueue(): Promise<void> {
-  const { queue, currentTrack } = state;
-  const run = queueRun();
-  if (!currentTrack || !queue.length || run === continued || activeSongRadio()) return;
-  if (state.myWaveActive || state.repeatMode !== 'off') return;
-  const isNearEnd = state.isShuffle ? queueFinished() : state.queueIndex >= queue.length - 2;
-  if (!isNearEnd) return;
-  continued = run;
+  if (!state.currentTrack || !state.queue.length || queueRun().more || state.repeatMode !== 'off') return;
+  // The first ones join late, since the listener may still choose something else.
+  const fewest = activeSongRadio() ? RESERVE : state.isShuffle ? 0 : 1;
+  if (songsAhead(fewest + 1) <= fewest) await extendSongRadio();
+}
 
+/** What the queue waits for after its last song, and whether it brings any; null where it doesn't wait. */
+export function songsToCome(by: 'next' | 'end'): Promise<boolean> | null {
+  const { more } = queueRun();
+  if (more) return more();
+  if (state.repeatMode !== 'off') return null;
+  // Next can begin the queue anew instead.
+  return by === 'end' ? extendSongRadio() : (activeSongRadio()?.coming ?? null);
+}
+
+function extendSongRadio(): Promise<boolean> {
+  const radio = activeSongRadio() ?? newSongRadio();
+  songRadio.current = radio;
+  if (radio.exhausted) return Promise.resolve(false);
+  radio.coming ??= addBatch(radio).finally(() => {
+    radio.coming = null;
+  });
+  return radio.coming;
+}
+
+function newSongRadio(): SongRadio {
+  const { queue, currentTrack } = state;
   const others = queue.filter((entry) => entry.title && !isSameTrack(entry, currentTrack));
-  const radio: SongRadio = {
+  return {
     id: songRadio.nextId++,
-    run,
-    seeds: [currentTrack, ...others.slice(1 - MOST_SEEDS)].map(radioSeedOf),
+    run: queueRun(),
+    seeds: [currentTrack, ...others.slice(1 - MOST_SEEDS)].filter((seed) => seed !== null).map(radioSeedOf),
     ids: new Set(queue.map((entry) => entry.id).filter(Boolean)),
     // The radio knows "Band - Song (Official Video)" as "Song".
     keys: new Set([...queue, ...queue.map(withOwnName)].map(radioTrackKey)),
-    loading: false,
+    coming: null,
     exhausted: false,
   };
+}
+
+async function addBatch(radio: SongRadio): Promise<boolean> {
   if (state.trackLoading) await soundFirst();
-  if (run.signal.aborted) return;
-  const songs = await fetchSongRadio(radio);
-  if (run.signal.aborted || !songs.length) return;
-  songRadio.current = radio;
-  append(songs);
-}
-
-export async function extendSongRadio(): Promise<void> {
-  const radio = activeSongRadio();
-  if (!radio || radio.loading || radio.exhausted) return;
-  if (state.queueIndex < state.queue.length - 1 - RESERVE) return;
-  const songs = await fetchSongRadio(radio);
-  if (activeSongRadio() !== radio) return;
-  if (songs.length) append(songs);
-  else radio.exhausted = true;
-}
-
-/** The queue may have grown while the radio was asked, by the rest of an album for example. */
-function append(songs: QueuedTrack[]): void {
+  const tracks = await fetchSongRadio(radio);
+  if (!tracks || activeSongRadio() !== radio) return false;
+  const songs = takeNew(radio, tracks);
+  radio.exhausted = !songs.length;
+  // The queue may have grown while the radio was asked.
   appendSongs(songs.filter((song) => !state.queue.some((entry) => isSameTrack(entry, song))));
+  return songs.length > 0;
 }
 
-/** The radio's next songs; none where the server can't be asked. */
-async function fetchSongRadio(radio: SongRadio): Promise<QueuedTrack[]> {
-  radio.loading = true;
+/** Null where the radio couldn't be asked, which says nothing about its songs. */
+async function fetchSongRadio(radio: SongRadio): Promise<QueuedTrack[] | null> {
+  const { artists, songs } = taste.getBlocks();
+  const exclude = { ids: [...radio.ids], keys: [...radio.keys] };
+  const body = { seeds: radio.seeds, limit: AUTO_BATCH, exclude, blocks: { artists, songs } };
   try {
-    const { artists, songs } = taste.getBlocks();
-    const exclude = { ids: [...radio.ids], keys: [...radio.keys] };
-    const body = { seeds: radio.seeds, limit: AUTO_BATCH, exclude, blocks: { artists, songs } };
     const answer = await api('POST /api/radio', { body });
-    return answer?.success && Array.isArray(answer.tracks) ? takeNew(radio, answer.tracks) : [];
+    if (answer.success) return answer.tracks;
+    console.warn('[queue] more songs:', answer.error);
   } catch (error) {
     console.warn('[queue] more songs:', error instanceof Error ? error.message : error);
-    return [];
-  } finally {
-    radio.loading = false;
   }
+  return null;
 }
 
 function takeNew(radio: SongRadio, tracks: QueuedTrack[]): QueuedTrack[] {
@@ -122,5 +129,6 @@ function radioSeedOf(track: Track): Partial<Track> {
 
 export function setUpContinuation(): void {
   el.nativeAudio.addEventListener('playing', () => void continueQueue());
-  on('plovik:queue', () => void (activeSongRadio() ? extendSongRadio() : continueQueue()));
+  on('plovik:queue', () => void continueQueue());
+  window.addEventListener('online', () => void continueQueue());
 }

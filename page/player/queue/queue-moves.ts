@@ -7,14 +7,18 @@ import { playAgain, playEntry } from '../start';
 import { setTrackLoading } from '../stream/loading';
 import { currentPosition, seekTo } from '../stream/place';
 import { taste } from '../taste';
-import { queueRun, takeLastHeard } from './queue';
+import { startOfSong } from '../trims';
+import { songsToCome } from './continuation';
+import { placeToReturnTo, queueRun, takeLastHeard } from './queue';
+import { saveQueueState } from './queue-store';
 import { pickShuffleIndex } from './shuffle';
+import { songsAhead } from './upcoming';
 import { learnFromSkip } from './wave-skip';
 
 /** Later than this into a song, Previous goes back to its beginning. */
 const RESTART_AFTER_S = 3;
-/** A run that grows gets more songs when this many are left. */
-const RESERVE = 3;
+/** A run that grows gets more songs when no more than this are left. */
+const RESERVE = 2;
 
 export function playNext(): void {
   moveOn('next');
@@ -26,26 +30,26 @@ export function playNextNaturally(): void {
 }
 
 function moveOn(by: 'next' | 'end'): void {
-  const { queue, queueIndex } = state;
-  if (!queue.length) return;
+  if (!state.queue.length) return;
   // Already now: what My Wave adds may depend on it.
   if (by === 'next') learnFromSkip();
-  const { more } = queueRun();
-  if (state.isShuffle) {
-    void playEntry(pickShuffleIndex(), by);
+  const coming = songsAhead(1) ? null : songsToCome(by);
+  if (coming) {
+    void playWhatComes(coming, by);
     return;
   }
-  let next = firstUnblocked(queueIndex + 1, queue.length);
-  if (next >= queue.length) {
-    if (more) {
-      void playWhatComes(more, by);
-      return;
-    }
-    // Where every other song is blocked, the current one plays again.
-    next = firstUnblocked(0, Math.max(0, queueIndex));
-  }
-  void playEntry(next, by);
-  if (next >= queue.length - RESERVE) void more?.();
+  void playEntry(nextPlace(), by);
+  if (songsAhead(RESERVE + 1) <= RESERVE) void queueRun().more?.();
+}
+
+function nextPlace(): number {
+  const { queue, queueIndex, isShuffle } = state;
+  const left = placeToReturnTo();
+  if (left >= 0) return left;
+  if (isShuffle) return pickShuffleIndex();
+  const next = firstUnblocked(queueIndex + 1, queue.length);
+  // Where every other song is blocked, the current one plays again.
+  return next < queue.length ? next : firstUnblocked(0, Math.max(0, queueIndex));
 }
 
 function firstUnblocked(from: number, limit: number): number {
@@ -58,25 +62,29 @@ function firstUnblocked(from: number, limit: number): number {
   return index;
 }
 
-/** The run has played out: it is asked for more, and Next waits for the answer. */
-async function playWhatComes(more: () => Promise<boolean>, by: 'next' | 'end'): Promise<void> {
+/** The queue has played out, and more songs were asked for: they play as soon as they are there. */
+async function playWhatComes(coming: Promise<boolean>, by: 'next' | 'end'): Promise<void> {
   const load = currentLoad();
   setTrackLoading(true);
   updatePlayPauseButton(state.isPlaying, true);
-  const hasMore = await more().catch(() => false);
+  await coming.catch(() => false);
   // The loading also ends when the last song begins to sound; only a pause takes Next back.
   if (load.signal.aborted || (!state.trackLoading && state.pausedByUser)) return;
-  if (hasMore && state.queueIndex + 1 < state.queue.length) {
+  if (songsAhead(1)) {
     moveOn(by);
     return;
   }
   setTrackLoading(false);
   updatePlayPauseButton();
+  // The queue ends here, and Next begins it anew.
+  if (by === 'end') saveQueueState();
+  else if (!queueRun().more) void playEntry(nextPlace(), by);
 }
 
 export function playPrev(): void {
-  if (currentPosition() > RESTART_AFTER_S) {
-    seekTo(0);
+  const start = startOfSong();
+  if (currentPosition() - start > RESTART_AFTER_S) {
+    seekTo(start);
     return;
   }
   const heard = takeLastHeard();

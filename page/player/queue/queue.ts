@@ -15,13 +15,18 @@ import { beginRound, hadItsTurn, wantNext } from './shuffle';
 export type RunKind =
   'list' | 'search' | 'favorites' | 'playlist' | 'album' | 'artist' | 'local' | 'history' | 'wave' | 'song';
 
+/** Who started a song: the listener, the buttons for the next and the last one, or the end of the one before. */
+export type StartedBy = 'listener' | 'next' | 'previous' | 'end';
+
 /** From the start of a list until something else is started, or the queue is emptied. */
 export interface Run {
   readonly kind: RunKind;
   /** Whoever still looks for songs of this run gives up with it. */
   readonly signal: AbortSignal;
-  /** Adds further songs near the queue's end, which Next waits for. Answers whether any came. */
+  /** While the run grows: adds its next songs, which Next waits for. Answers whether any came. */
   readonly more: (() => Promise<boolean>) | undefined;
+  /** What it brought, and not the listener. */
+  readonly songs: WeakSet<QueuedTrack>;
 }
 
 const MOST_HEARD = 100;
@@ -30,10 +35,12 @@ type Own = { -readonly [Field in 'queue' | 'queueIndex' | 'myWaveActive']: State
 const own: Own = state;
 
 let ending = new AbortController();
-let run: Run = { kind: 'list', signal: ending.signal, more: undefined };
+let run: { -readonly [Field in keyof Run]: Run[Field] } = newRun('list');
 let wish = new AbortController();
 /** Songs left behind, for Previous; the last one was left last. */
 let heard: QueuedTrack[] = [];
+/** Those that Previous left, for Next, until the listener picks another song. */
+let leftByPrevious: QueuedTrack[] = [];
 let isToBeAnnounced = false;
 
 export function queueRun(): Run {
@@ -59,21 +66,41 @@ export function beginList(
 ): void {
   beginRun(kind, more);
   beginRound();
-  put([...songs], index);
+  own.queue = [];
+  appendSongs(songs);
+  goTo(index);
 }
 
 /** Something else was started, and the songs of the queue stay. */
 export function beginRun(kind: RunKind, more?: Run['more']): void {
   ending.abort();
   ending = new AbortController();
-  run = { kind, signal: ending.signal, more };
+  run = newRun(kind, more);
   own.myWaveActive = kind === 'wave';
+}
+
+function newRun(kind: RunKind, more?: Run['more']): Run {
+  return { kind, signal: ending.signal, more, songs: new WeakSet() };
+}
+
+/** It has all of its songs: from here on its queue ends, repeats or goes on as a radio. */
+export function completeRun(whole: Run): void {
+  if (run !== whole) return;
+  run.more = undefined;
+  announceSoon();
 }
 
 export function goTo(index: number): void {
   const entry = state.queue[index];
   if (entry) hadItsTurn(entry);
+  leftByPrevious = leftByPrevious.filter((other) => other !== entry);
   put(state.queue, index);
+}
+
+/** The song that Previous left last, or -1: Next returns to it. */
+export function placeToReturnTo(): number {
+  const places = leftByPrevious.map((entry) => state.queue.indexOf(entry));
+  return places.findLast((place) => place >= 0) ?? -1;
 }
 
 /** Where the song stands, or -1. It can stand there twice: of two copies, the one that plays. */
@@ -87,6 +114,7 @@ export function placeOf(track: QueuedTrack): number {
 export function queueNext(song: QueuedTrack): void {
   const { queue, queueIndex } = state;
   wantNext(song);
+  leftByPrevious = [];
   put(queue.toSpliced(queueIndex + 1, 0, song), queueIndex);
 }
 
@@ -99,9 +127,17 @@ export function queueLater(songs: readonly QueuedTrack[]): void {
   put(queue.toSpliced(firstAuto < 0 ? queue.length : firstAuto, 0, ...songs), queueIndex);
 }
 
-/** For My Wave and the radio, whose songs come last. */
+/** For what the run itself brings: its songs come last. */
 export function appendSongs(songs: readonly QueuedTrack[]): void {
+  for (const song of songs) run.songs.add(song);
   put([...state.queue, ...songs], state.queueIndex);
+}
+
+/** For a song of an earlier list, to which Previous goes back. */
+export function insertBefore(song: QueuedTrack): void {
+  const { queue, queueIndex } = state;
+  const place = Math.max(0, queueIndex);
+  put(queue.toSpliced(place, 0, song), place);
 }
 
 /** Of the songs that are still to come. */
@@ -118,6 +154,7 @@ export function dropFromQueue(isGone: (entry: QueuedTrack) => boolean): void {
   const { queue, queueIndex } = state;
   const stays = (entry: QueuedTrack) => !isGone(entry);
   heard = heard.filter(stays);
+  leftByPrevious = leftByPrevious.filter(stays);
   put(queue.filter(stays), queue.slice(0, queueIndex + 1).filter(stays).length - 1);
 }
 
@@ -129,7 +166,13 @@ export function emptyQueue(): void {
   saveQueueState();
 }
 
-export function leaveBehind(track: QueuedTrack): void {
+/** The song makes way for another one. */
+export function leaveBehind(track: QueuedTrack, by: StartedBy): void {
+  if (by === 'listener') leftByPrevious = [];
+  if (by === 'previous') {
+    leftByPrevious.push(track);
+    return;
+  }
   const last = heard.at(-1);
   if (last?.id && last.id === track.id) return;
   heard.push(track);

@@ -5,7 +5,7 @@ import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { taste } from '../taste';
 import { beginList, goTo } from './queue';
-import { beginRound, isRoundOver, pickShuffleIndex, planShuffleNext, wantNext } from './shuffle';
+import { beginRound, leftOfRound, pickShuffleIndex, planShuffleNext, wantNext } from './shuffle';
 
 const blocked = new Set<unknown>();
 taste.isBlocked = (track) => blocked.has(track);
@@ -35,7 +35,7 @@ test('plays every song once before any a second time, and none twice in a row', 
     const heard = [state.queue[state.queueIndex]?.id];
     while (heard.length < 5) heard.push(next());
     expect(new Set(heard).size).toBe(5);
-    expect(isRoundOver()).toBe(true);
+    expect(leftOfRound()).toEqual([]);
     const last = heard.at(-1);
     expect(next()).not.toBe(last);
     beginRound();
@@ -56,7 +56,7 @@ test('what was made ready is what plays, unless something was asked for', () => 
   const wanted = queue.find((entry) => entry !== planned && entry.id !== 'a');
   if (wanted) wantNext(wanted);
   expect(planShuffleNext()).toBe(wanted);
-  expect(isRoundOver()).toBe(false);
+  expect(leftOfRound()).toContain(wanted);
   expect(next()).toBe(wanted?.id);
   expect(planShuffleNext()).not.toBe(wanted);
 });

@@ -28,6 +28,7 @@ export function wantNext(entry: QueuedTrack): void {
 /** However it came to play: shuffle needn't bring it on any more. */
 export function hadItsTurn(entry: QueuedTrack): void {
   wanted = wanted.filter((other) => other !== entry);
+  played.add(entry);
 }
 
 /** The index that Next plays. */
@@ -50,7 +51,7 @@ export function pickShuffleIndex(): number {
   }
 
   if (queue.length < 2) return 0;
-  const unheard = otherIndexes((entry) => !taste.isBlocked(entry) && !played.has(entry));
+  const unheard = otherIndexes(isUnheard);
   if (unheard.length) return pickOne(unheard) ?? 0;
   played = new Set(current ? [current] : []);
   return pickOne(otherIndexes((entry) => !taste.isBlocked(entry))) ?? pickOne(otherIndexes(() => true)) ?? 0;
@@ -67,18 +68,22 @@ export function planShuffleNext(): QueuedTrack | null {
   if (isAhead(planned)) return planned;
 
   const index =
-    pickOne(otherIndexes((entry) => !taste.isBlocked(entry) && !played.has(entry))) ??
+    pickOne(otherIndexes(isUnheard)) ??
     pickOne(otherIndexes((entry) => !taste.isBlocked(entry))) ??
     pickOne(otherIndexes(() => true));
   planned = (index !== undefined && queue[index]) || null;
   return planned;
 }
 
-/** Whether every other entry was heard and nothing was asked for. */
-export function isRoundOver(): boolean {
+/** What shuffle still has to bring in this round. */
+export function leftOfRound(): QueuedTrack[] {
   const { queue, queueIndex } = state;
-  if (wanted.some((entry) => entry !== queue[queueIndex] && queue.includes(entry))) return false;
-  return otherIndexes((entry) => !played.has(entry)).length === 0;
+  return queue.filter((entry, index) => index !== queueIndex && (wanted.includes(entry) || isUnheard(entry)));
+}
+
+/** A blocked song isn't waited for. */
+function isUnheard(entry: QueuedTrack): boolean {
+  return !played.has(entry) && !taste.isBlocked(entry);
 }
 
 function otherIndexes(wanted: (entry: QueuedTrack) => boolean): number[] {

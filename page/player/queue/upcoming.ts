@@ -3,7 +3,8 @@
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { taste } from '../taste';
-import { isRoundOver, planShuffleNext } from './shuffle';
+import { placeToReturnTo, queueRun } from './queue';
+import { leftOfRound, planShuffleNext } from './shuffle';
 
 /** The next songs in queue order, blocked ones left out. */
 function followingTracks(count: number): QueuedTrack[] {
@@ -15,20 +16,27 @@ function followingTracks(count: number): QueuedTrack[] {
   return following;
 }
 
-/** What will play next, `count` songs ahead; shuffle plans only one. */
+/** What will play next, `count` songs ahead; shuffle plans only one, and one is known after Previous. */
 export function upcomingTracks(count: number): QueuedTrack[] {
+  const left = state.queue[placeToReturnTo()];
+  if (left) return [left];
   if (!state.isShuffle) return followingTracks(count);
   const planned = planShuffleNext();
   return planned ? [planned] : [];
 }
 
-/** False too where My Wave has yet to choose the next song. */
+/** The songs that are still to come before the queue is over, no more than `most` of them. */
+export function songsAhead(most: number): number {
+  const ahead = state.isShuffle ? leftOfRound() : followingTracks(most);
+  return Math.min(most, Math.max(ahead.length, placeToReturnTo() < 0 ? 0 : 1));
+}
+
+/** False too where the next song has yet to be chosen. */
 export function isNextKnown(): boolean {
-  return !queueFinished() && (!state.myWaveActive || state.isShuffle || followingTracks(1).length > 0);
+  return songsAhead(1) > 0 || (state.repeatMode !== 'off' && !queueRun().more);
 }
 
 /** The queue plays once, and nothing that may be played follows the current song. */
 export function queueFinished(): boolean {
-  if (state.repeatMode !== 'off' || state.myWaveActive || !state.queue.length) return false;
-  return state.isShuffle ? isRoundOver() : followingTracks(1).length === 0;
+  return state.repeatMode === 'off' && !queueRun().more && !songsAhead(1);
 }
