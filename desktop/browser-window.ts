@@ -89,6 +89,7 @@ export class BrowserWindow extends EventEmitter {
     }
     this.keyboard = new Keyboard(this, this.webContents);
     this.webContents.keyboardOf = () => this.keyboard;
+    this.webContents.isDestroyed = () => this.destroyed;
     this.opened = this.open(webPreferences);
     this.opened.catch((error) => {
       if (!this.destroyed) console.error('The window could not be opened:', error);

@@ -25,6 +25,7 @@ export abstract class Contents extends EventEmitter {
   /** Of the window that shows the page. A hidden view has none. */
   keyboardOf: () => Keyboard | undefined = () => undefined;
   focusOnNavigation = true;
+  isDestroyed = (): boolean => false;
   /** The load under way. As in Electron it lasts beyond `did-finish-load`, until `did-stop-loading`. */
   private load: object | undefined;
 

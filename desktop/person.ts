@@ -13,7 +13,7 @@ interface Deed {
   /** A letter or a blank, for the page that has the keyboard. */
   type?: string;
   /** Turns to another application and back, or presses the window's own button. */
-  window?: 'leave' | 'return' | 'full screen';
+  window?: 'leave' | 'return' | 'leave full screen';
 }
 
 /** Tests do what can't be done here: the Node program that started this one sends deeds over the channel between them. */
@@ -27,5 +27,5 @@ export function actAsPerson({ tray, key, menu, type, window }: Deed): void {
   const [main] = BrowserWindow.getAllWindows();
   if (window === 'leave') main?.keyboard.leave();
   else if (window === 'return') main?.keyboard.activate();
-  else if (window) main?.setFullScreen(!main.isFullScreen());
+  else if (window) main?.setFullScreen(false);
 }

@@ -61,17 +61,19 @@ function readMachine() {
   }, null);
 }
 
-/** macOS: its window buttons are there whenever the page's own title bar is. */
+/** macOS: its window buttons are there whenever the page's own title bar is, as always over the anime site. */
 function followTitleBar(): void {
-  document.documentElement.classList.add('platform-darwin');
-  const { body } = document;
+  const { body, documentElement: root } = document;
+  root.classList.add('platform-darwin');
   let sent: boolean | undefined;
   const follow = () => {
     const has = (name: string) => body.classList.contains(name);
-    const visible = !has('mini') && (!has('hide-titlebar') || has('titlebar-peek'));
+    const isHidden = has('hide-titlebar') && !has('titlebar-peek') && !root.classList.contains('sb-on');
+    const visible = !has('mini') && !isHidden;
     if (visible !== sent) wire.send('set-window-buttons-visible', visible);
     sent = visible;
   };
-  new MutationObserver(follow).observe(body, { attributeFilter: ['class'] });
+  const changes = new MutationObserver(follow);
+  for (const element of [root, body]) changes.observe(element, { attributeFilter: ['class'] });
   follow();
 }

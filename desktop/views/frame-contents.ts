@@ -18,7 +18,7 @@ export class FrameContents extends BridgedContents {
     this.keyboardOf = () => keyboardAt(placement);
   }
 
-  isDestroyed = (): boolean => this.destroyed;
+  override isDestroyed = (): boolean => this.destroyed;
 
   loadFile(path: string, options?: FileOptions): Promise<void> {
     return this.loadURL(fileAddress(path, options));

@@ -69,7 +69,7 @@ export class SiteViewContents extends SiteContents {
     ]);
   }
 
-  isDestroyed = (): boolean => this.destroyed;
+  override isDestroyed = (): boolean => this.destroyed;
   getTitle = (): string => this.title;
   draw = (): void => this.window.place();
   raise = (): void => this.window.raise();

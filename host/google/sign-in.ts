@@ -73,7 +73,8 @@ function openSignInWindow(parent: BrowserWindow | null, partition: string): Brow
     width: 480,
     height: 680,
     title: 'Log in to Google',
-    ...(parent && { parent, modal: true }),
+    // On macOS a modal window is a sheet, which has no button to close it.
+    ...(parent && { parent, modal: process.platform !== 'darwin' }),
     autoHideMenuBar: true,
     webPreferences: {
       partition,

@@ -15,6 +15,7 @@ class Contents extends EventEmitter {
   loadURL = async () => {};
   getURL = () => `${SITE}/`;
   isDestroyed = () => false;
+  isFocused = () => true;
   setWindowOpenHandler = (handler: Handler) => (this.openWindow = handler);
   setAudioMuted() {}
   close() {}

@@ -1,6 +1,7 @@
 import { type WebContents, WebContentsView } from 'electron';
 import type { Rect } from '../../shared/bridge/channels';
 import { log } from '../system/logger';
+import { giveKeyboardTo, letTakeKeyboard } from '../window/keyboard';
 import { mainWindow } from '../window/main-window';
 import { isOnSite, lockToSite } from './lock';
 import { openProfile } from './music-page';
@@ -94,7 +95,7 @@ export class SiteView {
   hide(): void {
     this.isWanted = false;
     this.pause();
-    if (this.isFullScreen) void this.run('document.exitFullscreen()');
+    this.leaveFullScreen();
     this.place();
   }
 
@@ -148,7 +149,11 @@ export class SiteView {
     this.view = undefined;
     this.hasDocument = false;
     this.isFullScreen = false;
-    if (view) mainWindow()?.contentView.removeChildView(view);
+    const window = mainWindow();
+    if (view && window) {
+      window.contentView.removeChildView(view);
+      if (view.getVisible()) giveKeyboardTo(window.webContents);
+    }
     contents?.close();
   }
 
@@ -162,6 +167,8 @@ export class SiteView {
         contextIsolation: true,
         nodeIntegration: false,
         spellcheck: false,
+        // The host alone says who has the keyboard.
+        focusOnNavigation: false,
         // An endless row of alerts can be ended.
         safeDialogs: true,
       },
@@ -169,6 +176,7 @@ export class SiteView {
     this.view = view;
     view.setVisible(false);
     mainWindow()?.contentView.addChildView(view);
+    letTakeKeyboard(view.webContents);
     this.lock(view.webContents);
     this.follow(view);
     return view.webContents;
@@ -222,11 +230,18 @@ export class SiteView {
     // Electron lets any page close itself.
     contents.on('destroyed', () => lose('its page was closed'));
     contents.on('enter-html-full-screen', () => {
+      const window = mainWindow();
       // Added again, it lies above the other views.
-      if (view === this.view) mainWindow()?.contentView.addChildView(view);
+      if (view === this.view) window?.contentView.addChildView(view);
+      // Left by the window's own button, as on macOS, the page isn't told.
+      window?.once('leave-full-screen', () => this.leaveFullScreen());
       fillWindow(true);
     });
     contents.on('leave-html-full-screen', () => fillWindow(false));
+  }
+
+  private leaveFullScreen(): void {
+    if (this.isFullScreen) void this.run('document.exitFullscreen()');
   }
 
   private takeDocument(): void {
@@ -260,6 +275,6 @@ export class SiteView {
     const isVisible = this.isWanted && !this.isCovered && this.hasDocument;
     if (isVisible === view.getVisible()) return;
     view.setVisible(isVisible);
-    if (window.isVisible()) (isVisible ? contents : window.webContents).focus();
+    giveKeyboardTo(isVisible ? contents : window.webContents);
   }
 }

@@ -20,10 +20,12 @@ import { isComposited, readMachine } from '../system/read-machine';
 import { hideOnClose } from '../system/tray';
 import { followWithSites } from '../universes/universes';
 import { freeMemory } from './free-memory';
+import { followKeyboard } from './keyboard';
 import { loadPage, mainWindow, push, setMainWindow } from './main-window';
 import { isMini, leaveMini } from './mini-player';
 import { appVersion, isOwnPage } from './pages';
 import { minimumSize } from './window-bounds';
+import { setUpWindowButtons } from './window-buttons';
 import { persistWindowState, readWindowState } from './window-state';
 
 let machine: MachineProfile | undefined;
@@ -71,6 +73,7 @@ async function createWindow(): Promise<void> {
   keepToOwnPages(window.webContents);
   recoverLostPage(window);
   followWindow(window);
+  followKeyboard(window);
   followWithSites(window);
   followWithDiscord(window);
 
@@ -95,6 +98,7 @@ async function createWindow(): Promise<void> {
 }
 
 export function setUpWindowChannels(): void {
+  setUpWindowButtons();
   handle('window-minimize', () => mainWindow()?.minimize());
   handle('window-maximize', () => {
     const window = mainWindow();
@@ -104,9 +108,6 @@ export function setUpWindowChannels(): void {
     else window?.maximize();
   });
   handle('window-close', () => mainWindow()?.close());
-  handle('set-window-buttons-visible', (visible) => {
-    if (process.platform === 'darwin') mainWindow()?.setWindowButtonVisibility(visible);
-  });
   handle('get-server-port', livePort);
   // Not a start-up argument: every user of the machine can read those.
   handle('get-server-token', getServerToken);

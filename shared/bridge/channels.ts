@@ -68,7 +68,7 @@ export const channels = {
   'window-minimize': { kind: 'message', from: 'page', args: [] },
   'window-maximize': { kind: 'message', from: 'page', args: [] },
   'window-close': { kind: 'message', from: 'page', args: [] },
-  'set-window-buttons-visible': { kind: 'message', from: 'page', args: [flag] },
+  'set-window-buttons-visible': { kind: 'message', from: 'main', args: [flag] },
   'toggle-mini-window': { kind: 'request', from: 'page', args: [], answer: gives<boolean>() },
   'set-mini-lyrics': { kind: 'request', from: 'page', args: [flag], answer: gives<boolean>() },
   'set-tray-on-close': { kind: 'message', from: 'page', args: [flag] },

@@ -108,6 +108,36 @@ describe.runIf(inWorld)('the film universe', () => {
     expect(await inSite('window.same')).toBe(true);
   });
 
+  test('the keyboard is the site’s as long as it shows, also back from another application', async () => {
+    await inSite(`window.keys = 0; addEventListener('keydown', () => keys++)`);
+    const press = () => app.process.send?.({ type: 'm' });
+    const keys = () => inSite('keys');
+    press();
+    await expect.poll(keys).toBe(1);
+
+    app.process.send?.({ window: 'leave' });
+    await page.evaluate(() => window.hostAPI?.selvoOpen('music'));
+    await expect.poll(isShown).toBe(false);
+    await page.evaluate(() => window.hostAPI?.selvoOpen('film'));
+    await expect.poll(isShown).toBe(true);
+    await bar().getByRole('button', { name: 'Musique', exact: true }).waitFor();
+    // Shown meanwhile, it leaves the other application in front.
+    press();
+    app.process.send?.({ window: 'return' });
+    press();
+    await expect.poll(keys).toBe(2);
+    expect(await page.evaluate(() => localStorage.getItem('plovik_muted'))).toBeNull();
+  });
+
+  test('full screen left by the window’s button is left by the film too', async () => {
+    const isFull = () => inSite('document.fullscreenElement !== null');
+    await site.getByRole('button', { name: 'Lecture', exact: true }).click();
+    await inSite(`document.querySelector('video').requestFullscreen()`);
+    await expect.poll(isFull).toBe(true);
+    const leave = () => app.process.send?.({ window: 'leave full screen' });
+    await expect.poll(() => leave() && isFull()).toBe(false);
+  });
+
   test('Settings open over the live page, and the site gets what was changed', async () => {
     await inSite(`selvoSetPrefs({ version: 'vo' })`);
     await pressInBar('Réglages');

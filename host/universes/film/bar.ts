@@ -4,6 +4,7 @@ import { hearAsFilmBar } from '../../bridge/handle';
 import { logError } from '../../system/logger';
 import { pagePath } from '../../window/pages';
 import { keepToOwnPages, ownPagePreferences } from '../../window/window';
+import { followFilmBar } from '../../window/window-buttons';
 
 /** As high as the music page's title bar, which grows from this width of that page on. */
 const WIDE_PAGE = 1280;
@@ -11,7 +12,10 @@ const HEIGHT = { wide: 56, narrow: 40 };
 
 /** The title bar over the film website: one of our own pages, with the bridge. */
 export class FilmBar {
-  private readonly view = new WebContentsView({ webPreferences: ownPagePreferences() });
+  // Loaded after a site that was kept, it would take the keyboard from it.
+  private readonly view = new WebContentsView({
+    webPreferences: { ...ownPagePreferences(), focusOnNavigation: false },
+  });
   private readonly page = this.view.webContents;
   private state: FilmState | undefined;
 
@@ -31,6 +35,7 @@ export class FilmBar {
   tell(state: FilmState): void {
     this.state = state;
     this.view.setVisible(!state.settings);
+    followFilmBar(!state.settings);
     this.page.send('selvo-film-state', state);
   }
 
@@ -43,6 +48,7 @@ export class FilmBar {
   }
 
   close(): void {
+    followFilmBar(false);
     if (!this.window.isDestroyed()) this.window.contentView.removeChildView(this.view);
     if (!this.page.isDestroyed()) this.page.close();
   }
