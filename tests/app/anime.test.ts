@@ -14,7 +14,7 @@ import {
   PLAYER_HOST,
   SERIES,
 } from '../world/services/anime/known';
-import { MAKER_URL } from '../world/services/maker/known';
+import { MAKER, MAKER_URL } from '../world/services/maker/known';
 import { launchWithServer, newAccount, signOut, startSignedIn, submitSignIn } from './accounts';
 import type { Application } from './application';
 import { downloaded, partitionFolder, placeOf, sitePage } from './sites';
@@ -168,6 +168,31 @@ describe.runIf(inWorld)('the anime universe', () => {
     await expect
       .poll(async () => (await recaps()).at(-1))
       .toMatchObject({ kind: 'abandon', id: 'night-bus/saison1/2' });
+  });
+
+  test('in a private session an episode leaves no trace', async () => {
+    const before = await recaps();
+    const togglePrivate = () => page.evaluate(() => window.SelvoPrivate?.toggle());
+    await togglePrivate();
+    await play('La Cuisine de Momo');
+    await site.waitForFunction(() => Number(document.querySelector('video')?.currentTime) > 1.6);
+    await site.locator('video').evaluate((video: HTMLVideoElement) => (video.currentTime = 110));
+    await Promise.all([site.waitForEvent('load'), bar('Home').click()]);
+    await togglePrivate();
+    await openTab('Musique');
+    await expect.poll(isShown).toBe(false);
+
+    const stored = () =>
+      Array.from({ length: localStorage.length }, (_, at) =>
+        localStorage.getItem(localStorage.key(at) ?? ''),
+      ).join();
+    await expect.poll(() => site.evaluate(stored)).not.toContain('kitchen');
+    expect(await page.evaluate(stored)).not.toContain('kitchen');
+    expect(await recaps()).toEqual(before);
+    expect(JSON.stringify(await onAccount())).not.toContain('kitchen');
+    const sent = await world.asked(`${MAKER}/api/audience`);
+    expect(JSON.stringify(sent)).not.toContain('kitchen');
+    await openTab('Animés');
   });
 
   test('who signs in next finds none of the lists, and changes nothing of them', async () => {

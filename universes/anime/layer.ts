@@ -2,6 +2,8 @@
 
 import { SAVE_KEY } from '../../page/accounts/anime/keys';
 import { libraryId } from '../../page/accounts/sync/library-owner';
+import { on } from '../../page/shell/events';
+import { isPrivateSession } from '../../page/shell/private-session';
 import { whenReloaded } from '../../page/shell/storage/reload';
 import { make } from '../../page/shell/widgets/make';
 import { shortId } from '../../shared/anime/lines';
@@ -39,6 +41,7 @@ export class AnimeLayer {
     layer.setAttribute('aria-label', 'Anime');
     document.getElementById('titlebar')?.after(layer);
     new ResizeObserver(() => this.place()).observe(this.stage);
+    on('selvo:private', () => this.sendLook());
     host.onState((state) => this.showState(state));
     whenReloaded([SAVE_KEY], () => host.shown(Boolean(this.endCovering), libraryId()));
   }
@@ -66,6 +69,7 @@ export class AnimeLayer {
     const look = JSON.stringify({
       colours: pageColours(),
       save: this.writeBack,
+      isPrivate: isPrivateSession(),
     } satisfies AnimeLook);
     if (look !== this.lastLook) this.host.look(look, this.token);
     this.lastLook = look;

@@ -1,6 +1,7 @@
 /** Hands each message of the anime site to whom it concerns. */
 
 import { isRecord } from '../../shell/base';
+import { isPrivateSession } from '../../shell/private-session';
 import { track } from '../audience/queue';
 import { queueRecap } from './recaps';
 import { AnimeSave } from './save';
@@ -13,7 +14,7 @@ let save: AnimeSave | undefined;
 export async function hear(message: unknown): Promise<void> {
   if (!isRecord(message)) return;
   if (message.k === 'sv') return openSave().part(message);
-  const watched = readWatchMessage(message);
+  const watched = isPrivateSession() ? null : readWatchMessage(message);
   if (!watched) return;
   track({ type: 'content', name: 'anime', universe: 'anime', num: watched.num, data: watched.data });
   await queueRecap(watched.recap);

@@ -4,7 +4,7 @@ import { ANIME_SITE } from '../../../shared/anime/site';
 import { isRecord } from '../../../shared/outside-values';
 import { read, write } from './storage';
 
-const FINISHED_KEY = 'selvo_finished';
+export const FINISHED_KEY = 'selvo_finished';
 const MAX_FINISHED = 5000;
 const PLANNING_KEY = 'selvo_planning';
 const PLANNING_MS = 8 * 86_400_000;

@@ -1,14 +1,17 @@
 // @vitest-environment happy-dom
 
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { SnapshotPieces } from '../../../page/accounts/anime/pieces';
 import { fromSite } from '../../../shared/anime/clean';
 import { SiteLists } from './lists';
+import { SiteStorage } from './site-storage';
+
+beforeEach(() => localStorage.clear());
 
 test('a write-back is written only over the state it was made from, and always answered by a snapshot', () => {
   const pieces = new SnapshotPieces();
   const told: { hash: string; value: unknown }[] = [];
-  const lists = new SiteLists((piece) => {
+  const lists = new SiteLists(new SiteStorage(), (piece) => {
     const snapshot = pieces.add({ ...piece });
     if (snapshot) told.push(snapshot);
   });
@@ -30,4 +33,29 @@ test('a write-back is written only over the state it was made from, and always a
   expect(localStorage.getItem('history')).toBe(localStorage.getItem('continueWatching'));
   lists.send('the token of a new music page');
   expect(told).toHaveLength(4);
+});
+
+test('what is watched in a private session is never told, and gone with the next page', () => {
+  const site = (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value));
+  const watch = (name: string) => {
+    site('continueWatching', [{ url: `/${name}` }]);
+    site(`position_${name}`, { time: 5 });
+  };
+  const shown = () => [localStorage.getItem('continueWatching'), localStorage.getItem('position_secret')];
+  const before = ['[{"url":"/known"}]', null];
+  watch('known');
+  let storage = new SiteStorage();
+  storage.setPrivate(true);
+  watch('secret');
+  site('watchlist', [{ url: '/kept' }]);
+  expect(storage.read('continueWatching')).toEqual([{ url: '/known' }]);
+  expect([storage.positions(), storage.read('watchlist')]).toEqual([['position_known'], [{ url: '/kept' }]]);
+
+  for (const isPrivate of [true, false]) {
+    storage = new SiteStorage();
+    storage.setPrivate(isPrivate);
+    expect(shown()).toEqual(before);
+    watch('secret');
+  }
+  expect(storage.positions()).toContain('position_secret');
 });

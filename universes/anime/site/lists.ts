@@ -5,7 +5,7 @@ import { shortId } from '../../../shared/anime/lines';
 import { ANIME_SITE } from '../../../shared/anime/site';
 import { type AnimeWriteBack, LISTS } from '../../../shared/anime/types';
 import { isRecord } from '../../../shared/outside-values';
-import { read, write } from './storage';
+import type { SiteStorage } from './site-storage';
 
 const PIECE = 1000;
 
@@ -13,11 +13,14 @@ export class SiteLists {
   private lastSent = '';
   private lastHandled = '';
 
-  constructor(private readonly say: (message: object) => void) {}
+  constructor(
+    private readonly storage: SiteStorage,
+    private readonly say: (message: object) => void,
+  ) {}
 
   /** Nothing where the music page with this token has that snapshot already. */
   send(token: string): void {
-    const text = snapshot();
+    const text = this.snapshot();
     const h = hashOf(text);
     if (this.lastSent === token + h) return;
     this.lastSent = token + h;
@@ -34,28 +37,27 @@ export class SiteLists {
     if (id === this.lastHandled) return;
     this.lastHandled = id;
     this.lastSent = '';
-    if (hashOf(snapshot()) !== from) return;
-    for (const list of LISTS) for (const key of ANIME_SITE.lists[list]) write(key, data[list]);
-    write(ANIME_SITE.progressKey, data.p);
-    for (const [key, position] of Object.entries(data.q)) if (isPositionKey(key)) write(key, position);
-    // As when another tab has written: the site draws its lists again.
-    window.dispatchEvent(new StorageEvent('storage', { storageArea: localStorage }));
+    if (hashOf(this.snapshot()) !== from) return;
+    const lists = LISTS.flatMap((list) => ANIME_SITE.lists[list].map((key) => [key, data[list]] as const));
+    const positions = Object.entries(data.q).filter(([key]) => isPositionKey(key));
+    this.storage.write(Object.fromEntries([...lists, [ANIME_SITE.progressKey, data.p], ...positions]));
   }
-}
 
-function snapshot(): string {
-  const updated = (position: unknown) => (isRecord(position) && Number(position.updatedAt)) || 0;
-  const positions = Object.keys(localStorage)
-    .filter(isPositionKey)
-    // The storage lists its keys in any order, and the hash must not depend on it.
-    .sort()
-    .map((key) => [key, read(key)] as const)
-    .sort(([, a], [, b]) => updated(b) - updated(a));
-  return JSON.stringify({
-    ...forEachList((list) => read(ANIME_SITE.lists[list][0]) ?? []),
-    p: read(ANIME_SITE.progressKey) ?? {},
-    q: Object.fromEntries(positions.slice(0, MAX_POS)),
-  });
+  private snapshot(): string {
+    const { storage } = this;
+    const updated = (position: unknown) => (isRecord(position) && Number(position.updatedAt)) || 0;
+    const positions = storage
+      .positions()
+      // The storage lists its keys in any order, and the hash must not depend on it.
+      .sort()
+      .map((key) => [key, storage.read(key)] as const)
+      .sort(([, a], [, b]) => updated(b) - updated(a));
+    return JSON.stringify({
+      ...forEachList((list) => storage.read(ANIME_SITE.lists[list][0]) ?? []),
+      p: storage.read(ANIME_SITE.progressKey) ?? {},
+      q: Object.fromEntries(positions.slice(0, MAX_POS)),
+    });
+  }
 }
 
 /** djb2, and the length. */

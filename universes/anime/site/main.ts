@@ -7,6 +7,7 @@ import { linePrefix } from '../../../shared/anime/lines';
 import { ANIME_SITE } from '../../../shared/anime/site';
 import type { AnimeColours, AnimeLook } from '../../../shared/anime/types';
 import { SiteLists } from './lists';
+import { SiteStorage } from './site-storage';
 import { followWatching } from './watching';
 
 type Given = AnimeLook & { token: string };
@@ -17,20 +18,27 @@ const STAYING = Symbol.for('selvo.anime');
 const SNAPSHOT_EVERY_MS = 60_000;
 
 const page = window as { [STAYING]?: (given: Given) => void };
-page[STAYING] ??= stay(given.token);
+page[STAYING] ??= stay(given);
 page[STAYING](given);
 
-function stay(token: string): (given: Given) => void {
+function stay({ token, isPrivate }: Given): (given: Given) => void {
   const say = (message: object) => console.debug(linePrefix(token) + JSON.stringify(message));
-  const lists = new SiteLists(say);
+  const storage = new SiteStorage();
+  storage.setPrivate(isPrivate);
+  const lists = new SiteLists(storage, say);
   const send = () => lists.send(token);
-  followWatching(say);
+  const watching = followWatching(say, isPrivate);
   setInterval(send, SNAPSHOT_EVERY_MS);
   document.addEventListener('visibilitychange', () => document.hidden && send());
   window.addEventListener('pagehide', send);
   return (given) => {
     token = given.token;
     paint(given.colours);
+    if (given.isPrivate !== isPrivate) {
+      isPrivate = given.isPrivate;
+      storage.setPrivate(isPrivate);
+      watching.setPrivate(isPrivate);
+    }
     if (given.save) lists.write(given.save);
     send();
   };

@@ -11,10 +11,12 @@ const MAX_STEP_S = 3;
 const COMPLETE_PCT = 90;
 const LAST_WORDS_KEY = 'selvo_last_words';
 
-type Say = (message: object) => void;
+type Say = (message: object) => unknown;
 
-export function followWatching(sayNow: Say): void {
-  const say = keepingLastWords(sayNow);
+export function followWatching(sayNow: Say, startsPrivate: boolean) {
+  let isPrivate = startsPrivate;
+  const sayOnce = keepingLastWords(sayNow);
+  const say: Say = (message) => isPrivate || sayOnce(message);
   let watch: Watch | undefined;
   const leave = () => {
     watch?.leave();
@@ -40,6 +42,14 @@ export function followWatching(sayNow: Say): void {
   // The site may draw its planning late, and may have started playing early.
   window.addEventListener('pagehide', notePlanning);
   for (const video of document.querySelectorAll('video')) if (!video.paused) plays(video);
+
+  return {
+    setPrivate(value: boolean): void {
+      // What was seen until now is told, or not, as it was then.
+      watch?.report();
+      isPrivate = value;
+    },
+  };
 }
 
 /** Nobody hears the console of a page that is leaving, so the next page says what it had to say. */

@@ -1,0 +1,69 @@
+/**
+ * What the site has stored, as far as it may be known. In a private session the site goes on writing down what is
+ * watched, since it plays by that. So what it held before is kept aside and told in its place, and put back with the
+ * next page or the session's end, whichever comes first: also in the next run.
+ */
+
+import { isPositionKey } from '../../../shared/anime/clean';
+import { ANIME_SITE } from '../../../shared/anime/site';
+import { isRecord } from '../../../shared/outside-values';
+import { FINISHED_KEY } from './episode';
+import { read, write } from './storage';
+
+const ASIDE_KEY = 'selvo_aside';
+const WATCHING = new Set<string>([...ANIME_SITE.lists.cont, ANIME_SITE.progressKey, FINISHED_KEY]);
+
+export class SiteStorage {
+  private aside = readAside();
+
+  /** Once for each page of the site, and again when it changes. */
+  setPrivate(isPrivate: boolean): void {
+    if (this.aside) putBack(this.aside);
+    this.aside = isPrivate ? (this.aside ?? watched()) : undefined;
+    if (this.aside) write(ASIDE_KEY, this.aside);
+    else localStorage.removeItem(ASIDE_KEY);
+  }
+
+  read(key: string): unknown {
+    return this.aside && isOfWatching(key) ? this.aside[key] : read(key);
+  }
+
+  write(values: Record<string, unknown>): void {
+    const { aside } = this;
+    for (const [key, value] of Object.entries(values)) {
+      if (aside && isOfWatching(key)) aside[key] = value;
+      else write(key, value);
+    }
+    if (aside) write(ASIDE_KEY, aside);
+    haveRedrawn();
+  }
+
+  positions(): string[] {
+    return Object.keys(this.aside ?? localStorage).filter(isPositionKey);
+  }
+}
+
+const isOfWatching = (key: string): boolean => WATCHING.has(key) || isPositionKey(key);
+
+function watched(): Record<string, unknown> {
+  const keys = Object.keys(localStorage).filter(isOfWatching);
+  return Object.fromEntries(keys.map((key) => [key, read(key)]));
+}
+
+function readAside(): Record<string, unknown> | undefined {
+  const aside = read(ASIDE_KEY);
+  return isRecord(aside) ? aside : undefined;
+}
+
+function putBack(aside: Record<string, unknown>): void {
+  for (const key of Object.keys(localStorage)) {
+    if (isOfWatching(key) && !(key in aside)) localStorage.removeItem(key);
+  }
+  for (const [key, value] of Object.entries(aside)) write(key, value);
+  haveRedrawn();
+}
+
+/** As when another tab has written: the site draws its lists again. */
+function haveRedrawn(): void {
+  window.dispatchEvent(new StorageEvent('storage', { storageArea: localStorage }));
+}
