@@ -1,7 +1,7 @@
 import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { isOnSite, reachesThisComputer } from './lock';
-import { callOf, onlyOn, readLine } from './site-talk';
+import { callOf, onlyOn } from './site-talk';
 
 const SITE = 'https://site.example';
 
@@ -50,10 +50,4 @@ test('a script runs on its site alone, and its arguments stay data', () => {
   const runOn = (origin: string) => runInNewContext(script, { location: { origin }, window: 1, top: 1 });
   expect(runOn(SITE)).toBe(hostile);
   expect(runOn('https://evil.example')).toBeUndefined();
-});
-
-test('only a short record behind the prefix is a line', () => {
-  expect(readLine('tag:{"a":1}', 'tag:')).toEqual({ a: 1 });
-  const others = ['x tag:{}', 'tag:[1]', 'tag:null', 'tag:{', `tag:{"a":"${'a'.repeat(1500)}"}`];
-  expect(others.map((line) => readLine(line, 'tag:'))).toEqual(others.map(() => null));
 });

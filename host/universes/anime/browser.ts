@@ -10,7 +10,7 @@ import { dataDir } from '../../folders/platform';
 import { mainWindow, push } from '../../window/main-window';
 import { appRoot } from '../../window/pages';
 import { callPage } from '../music-page';
-import { asData, readLine } from '../site-talk';
+import { asData, LineReader } from '../site-talk';
 import { SiteView } from '../site-view';
 import type { SiteUniverse, Visit } from '../universes';
 import { AdFilter } from './ad-filter';
@@ -40,6 +40,7 @@ class AnimeBrowser implements SiteUniverse {
   private given: { token: string } | undefined;
   private script: string | undefined;
   private wasLoading = false;
+  private told = '';
 
   isSetUp = (): boolean => Boolean(SELVO_CONFIG.BROWSER_URL);
   back = (): void => this.site?.back();
@@ -113,6 +114,7 @@ class AnimeBrowser implements SiteUniverse {
   private closeSite(): void {
     this.site?.close();
     this.site = undefined;
+    this.told = '';
   }
 
   private createSite(profile: string): SiteView {
@@ -120,6 +122,7 @@ class AnimeBrowser implements SiteUniverse {
     const dress = () => this.site && this.filter && void hideAds(this.site, this.filter);
     this.filter ??= new AdFilter(join(dataDir(), 'ad-filter.bin'), SELVO_CONFIG.AD_LISTS, dress);
     const { filter } = this;
+    const lines = new LineReader();
     return new SiteView({
       name: 'anime',
       address,
@@ -132,7 +135,7 @@ class AnimeBrowser implements SiteUniverse {
         void filter.keepFresh();
       },
       onLine: (line) => {
-        const message = this.given && readLine(line, linePrefix(this.given.token));
+        const message = this.given && lines.read(line, linePrefix(this.given.token));
         if (message) callPage('SelvoAudience?.anime', message);
       },
       onChange: () => {
@@ -140,6 +143,9 @@ class AnimeBrowser implements SiteUniverse {
         // Ads that came with the page's last scripts.
         if (this.wasLoading && !state.loading) dress();
         this.wasLoading = state.loading;
+        // A site may change its title without end.
+        if (JSON.stringify(state) === this.told) return;
+        this.told = JSON.stringify(state);
         push('sb:state', state);
       },
     });

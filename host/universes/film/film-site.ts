@@ -4,7 +4,7 @@ import { SELVO_CONFIG } from '../../../shared/config';
 import { cleanText, httpsAddress } from '../../../shared/outside-values';
 import { isOnSite } from '../lock';
 import { musicCommand } from '../music-page';
-import { callOf, readLine } from '../site-talk';
+import { callOf, LineReader } from '../site-talk';
 import { SiteView } from '../site-view';
 import { backToMusic, showUniverse } from '../universes';
 import { offerHost } from './in-site';
@@ -23,6 +23,7 @@ interface Owner {
 export class FilmSite {
   readonly view: SiteView;
   isVideoPlaying = false;
+  private readonly lines = new LineReader();
   private readonly prefix = `selvo-film:${randomBytes(12).toString('hex')}:`;
 
   constructor(
@@ -54,7 +55,7 @@ export class FilmSite {
   }
 
   private hear(line: string): void {
-    const { word, playing, q, src, where } = readLine(line, this.prefix) ?? {};
+    const { word, playing, q, src, where } = this.lines.read(line, this.prefix) ?? {};
     if (word === 'video') {
       this.isVideoPlaying = playing === true;
       this.owner.onChange();

@@ -1,17 +1,21 @@
 /** Tells what the site holds, and writes back what it should hold. */
 
 import { forEachList, isPositionKey, MAX_POS } from '../../../shared/anime/clean';
-import { shortId } from '../../../shared/anime/lines';
+import { LINES_PER_SECOND, shortId } from '../../../shared/anime/lines';
 import { ANIME_SITE } from '../../../shared/anime/site';
 import { type AnimeWriteBack, LISTS } from '../../../shared/anime/types';
 import { isRecord } from '../../../shared/outside-values';
 import type { SiteStorage } from './site-storage';
 
 const PIECE = 1000;
+/** Two turns may reach the host within one second. */
+const PIECES_PER_TURN = LINES_PER_SECOND * 0.4;
+const TURN_MS = 1000;
 
 export class SiteLists {
   private lastSent = '';
   private lastHandled = '';
+  private nextTurn: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly storage: SiteStorage,
@@ -28,8 +32,8 @@ export class SiteLists {
       Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join(''),
     );
     const [id, n] = [shortId(), Math.ceil(coded.length / PIECE)];
-    for (let i = 0; i < n; i++)
-      this.say({ k: 'sv', id, i, n, h, d: coded.slice(i * PIECE, (i + 1) * PIECE) });
+    const pieceAt = (i: number) => ({ k: 'sv', id, i, n, h, d: coded.slice(i * PIECE, (i + 1) * PIECE) });
+    this.sayInTurns(Array.from({ length: n }, (_, i) => pieceAt(i)));
   }
 
   /** Only over the very state that it was made from: a change made meanwhile is never overwritten. */
@@ -41,6 +45,13 @@ export class SiteLists {
     const lists = LISTS.flatMap((list) => ANIME_SITE.lists[list].map((key) => [key, data[list]] as const));
     const positions = Object.entries(data.q).filter(([key]) => isPositionKey(key));
     this.storage.write(Object.fromEntries([...lists, [ANIME_SITE.progressKey, data.p], ...positions]));
+  }
+
+  private sayInTurns(pieces: object[]): void {
+    clearTimeout(this.nextTurn);
+    for (const piece of pieces.slice(0, PIECES_PER_TURN)) this.say(piece);
+    const rest = pieces.slice(PIECES_PER_TURN);
+    if (rest.length) this.nextTurn = setTimeout(() => this.sayInTurns(rest), TURN_MS);
   }
 
   private snapshot(): string {

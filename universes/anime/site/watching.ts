@@ -11,12 +11,14 @@ const MAX_STEP_S = 3;
 const COMPLETE_PCT = 90;
 const LAST_WORDS_KEY = 'selvo_last_words';
 
-type Say = (message: object) => unknown;
+type Say = (message: object) => void;
 
 export function followWatching(sayNow: Say, startsPrivate: boolean) {
   let isPrivate = startsPrivate;
   const sayOnce = keepingLastWords(sayNow);
-  const say: Say = (message) => isPrivate || sayOnce(message);
+  const say = (message: object) => {
+    if (!isPrivate) sayOnce(message);
+  };
   let watch: Watch | undefined;
   const leave = () => {
     watch?.leave();
