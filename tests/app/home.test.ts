@@ -54,6 +54,13 @@ describe.skipIf(!inWorld)('the home', () => {
     await page.locator('.for-you .shelf', { hasText: 'Top songs right now' }).waitFor();
     await page.locator('#row-trending .sp-card', { hasText: 'From the Start' }).click();
     await expect.poll(() => ear.pitch(), SOON).toBe(songCalled('From the Start').pitch);
+    for (const count of ['1 song', '0 songs']) {
+      await page.locator('#btn-toggle-fav').click();
+      await page
+        .locator('.quick-tile', { hasText: 'Liked songs' })
+        .getByText(count, { exact: true })
+        .waitFor();
+    }
   });
 
   test('My Wave plays nothing liked or blocked, grows near its end, and rests when nothing new comes', async () => {
@@ -122,6 +129,20 @@ describe.skipIf(!inWorld)('the home', () => {
 
     await sleeves().nth(1).click();
     await page.locator('#album-tracks-list .track-row').nth(7).waitFor();
+  });
+
+  test('New mixes without a network leaves those of today, and says that it failed', async () => {
+    await page.locator('#nav-discover').click();
+    const titles = () => sleeves().locator('.sp-card-title').allInnerTexts();
+    const before = await titles();
+    await world.network(false);
+    await page.locator('#btn-new-mixes').click();
+    await page.locator('.plovik-toast', { hasText: 'Could not refresh' }).waitFor();
+    expect(await titles()).toEqual(before);
+
+    const made = page.waitForResponse((answer) => answer.url().endsWith('/api/vibe') && answer.ok());
+    await world.network(true);
+    await made;
   });
 
   test('the carousel moves by keys, clicks, the wheel and swipes, and plays only the cover in its middle', async () => {

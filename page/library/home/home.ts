@@ -9,6 +9,7 @@ import { get } from '../../shell/storage/settings';
 import { LIST_KEYS } from '../../shell/storage/stored-songs';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
+import { areMixesDue, haveMixesFailed } from '../wave/daily-mixes';
 import { dropBlockedFromWave, isWaveOutgrown, loadWave, wave } from '../wave/wave-list';
 import { playWave } from '../wave/wave-queue';
 import { recordWaveSkip } from '../wave/wave-skips';
@@ -16,7 +17,7 @@ import { renderHomeCarousel, setUpCarousel } from './carousel/carousel';
 import { syncHomeAmbientVisibility } from './carousel/glow';
 import { loadForYou } from './for-you';
 import { isHomeShown, isSpotifyHome, setUpHomeLayout } from './layout';
-import { renderMadeForYou, setUpNewMixes } from './made-for-you';
+import { askForMixes, renderMadeForYou, setUpNewMixes } from './made-for-you';
 import { markPlaying } from './places';
 import { renderQuickAccess } from './quick-access';
 import { isChartMissing, renderTrending } from './trending';
@@ -32,6 +33,7 @@ function renderHome(): void {
   if (!isHomeShown() || window.SELVO_SETTINGS_ONLY) return;
   void loadHomePage();
   renderQuickAccess();
+  askForMixes();
   renderWave();
   markPlaying();
 }
@@ -42,13 +44,23 @@ async function loadHomePage(): Promise<void> {
   const loads = [isSpotifyHome() && renderTrending(), wantsWave && loadWave()];
   void loadForYou();
   await Promise.all(loads);
+  retryWhatFailed();
+}
+
+function retryWhatFailed(): void {
   clearTimeout(retry.timer);
-  if (!get('myWave') || !(wave.hasFailed || (isSpotifyHome() && isChartMissing()))) {
+  const hasFailed = wave.hasFailed || (isSpotifyHome() && (isChartMissing() || haveMixesFailed()));
+  if (!get('myWave') || !hasFailed) {
     retry.afterMs = FIRST_RETRY_MS;
     return;
   }
   retry.timer = window.setTimeout(() => state.isWindowVisible && renderHome(), retry.afterMs);
   retry.afterMs = Math.min(LAST_RETRY_MS, retry.afterMs * 2);
+}
+
+function followMixes(): void {
+  renderMadeForYou();
+  if (haveMixesFailed() && areMixesDue()) retryWhatFailed();
 }
 
 function renderWave(): void {
@@ -85,10 +97,11 @@ export function setUpHome(): void {
   window.addEventListener('online', renderHome);
   on('plovik:song-art', () => isHomeShown() && renderHome());
   on('plovik:library', followLibrary);
+  on('plovik:favorites', followLibrary);
   whenReloaded([LIST_KEYS.history], followLibrary);
   on('plovik:wave', renderWave);
   on('plovik:blocks', dropBlockedFromWave);
-  on('plovik:mixes', renderMadeForYou);
+  on('plovik:mixes', followMixes);
   on('plovik:wave-skip', recordWaveSkip);
   on('plovik:track', markPlaying);
   on('plovik:queue', markPlaying);

@@ -12,8 +12,10 @@ import { showToast } from '../../shell/toasts';
 import { picture } from '../../shell/widgets/picture';
 import { Tm, translateIfKnown } from '../../shell/words';
 import {
+  areMixesDue,
   type DailyMix,
   generateDailyMixes,
+  haveMixesFailed,
   mixesUnderWay,
   planDailyMixes,
   readDailyMixes,
@@ -28,8 +30,9 @@ import { bindHorizontalWheel } from './sideways-rows';
 /** The home's own My Wave request goes first. */
 const MIXES_AFTER_MS = 3000;
 
-/** How many mixes the run that is about to start will try; null where none is. */
-let pendingMixes: number | null = null;
+let mixesTimer = 0;
+/** How many mixes the run that is about to start will try. */
+let pendingMixes = 0;
 
 export function renderMadeForYou(): void {
   const row = byId('row-made-for-you');
@@ -43,14 +46,15 @@ function wantsMixes(): boolean {
 }
 
 function places(): Place[] {
-  const today = readDailyMixes();
-  if (!today) scheduleMixes();
-  const mixes = today ?? [];
-  const coming = mixesUnderWay() ?? (today ? 0 : (pendingMixes ?? 0));
+  const run = mixesUnderWay();
+  const mixes = run?.mixes ?? readDailyMixes() ?? [];
+  const coming = run?.plansLeft ?? pendingMixes;
   if (wave.hasFailed && !mixes.length && !coming) return [];
   return [
     wavePlace(),
-    ...mixes.map((mix): Place => [`${mix.id} ${mix.tracks.map(({ id }) => id)}`, () => mixCard(mix)]),
+    ...mixes.map(
+      (mix): Place => [`${mix.id} ${mix.title} ${mix.tracks.map(({ id }) => id)}`, () => mixCard(mix)],
+    ),
     ...Array.from({ length: coming }, (_, index): Place => {
       const number = mixes.length + index + 1;
       return [`waiting ${number}`, () => waitingCard(Tm('Daily Mix {0}', [number]))];
@@ -58,13 +62,15 @@ function places(): Place[] {
   ];
 }
 
-function scheduleMixes(): void {
-  if (pendingMixes !== null || mixesUnderWay() !== null) return;
-  pendingMixes = planDailyMixes().plans.length;
-  setTimeout(() => {
-    pendingMixes = null;
+/** Makes today's mixes where there are none yet, or where the network failed them. */
+export function askForMixes(): void {
+  if (mixesTimer || !wantsMixes() || !areMixesDue()) return;
+  const isQuiet = haveMixesFailed();
+  pendingMixes = isQuiet ? 0 : planDailyMixes().plans.length;
+  mixesTimer = window.setTimeout(() => {
+    mixesTimer = pendingMixes = 0;
     const isSeen = !document.hidden && state.isWindowVisible;
-    if (isSeen && wantsMixes() && !readDailyMixes()) void generateDailyMixes();
+    if (isSeen && wantsMixes() && areMixesDue()) void generateDailyMixes({ isQuiet });
   }, MIXES_AFTER_MS);
 }
 
@@ -124,8 +130,11 @@ function mixCovers({ tracks }: DailyMix): string[] {
 }
 
 export function setUpNewMixes(): void {
-  byId('btn-new-mixes')?.addEventListener('click', () => {
-    if (planDailyMixes().plans.length) void generateDailyMixes();
-    else showToast(Tm('Play songs by a few more artists to get Daily Mixes'));
+  byId('btn-new-mixes')?.addEventListener('click', async () => {
+    if (!planDailyMixes().plans.length) {
+      showToast(Tm('Play songs by a few more artists to get Daily Mixes'));
+    } else if (!(await generateDailyMixes())) {
+      showToast(Tm('Could not refresh'), 'error');
+    }
   });
 }

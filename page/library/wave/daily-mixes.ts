@@ -21,8 +21,16 @@ const MIX_SEEDS = 40;
 const MIX_SONGS = 20;
 const FEWEST_SONGS = 8;
 
-/** The plans of the running run that are still to be answered; null between runs. */
-let plansLeft: number | null = null;
+interface Run {
+  mixes: DailyMix[];
+  /** How many plans are still to be answered. */
+  plansLeft: number;
+  /** A further try after a failure. The home doesn't show it: waiting cards that come and go would shake it. */
+  isQuiet: boolean;
+}
+
+let run: Run | null = null;
+let hasFailed = false;
 /** A day that found no room in the storage. Forgotten, it would be made again every few seconds. */
 let unstored: { day: string; mixes: DailyMix[] } | null = null;
 
@@ -38,8 +46,18 @@ export function readDailyMixes(): DailyMix[] | null {
   }));
 }
 
-export function mixesUnderWay(): number | null {
-  return plansLeft;
+export function areMixesDue(): boolean {
+  return !run && (hasFailed || !readDailyMixes());
+}
+
+/** The last run got no answer to a plan, and made fewer mixes than it could, or none. */
+export function haveMixesFailed(): boolean {
+  return hasFailed;
+}
+
+/** What the running run has made so far. */
+export function mixesUnderWay(): Readonly<Run> | null {
+  return run?.isQuiet ? null : run;
 }
 
 export function planDailyMixes() {
@@ -47,29 +65,37 @@ export function planDailyMixes() {
   return { day, profile, plans: planMixes(profile.seeds, { day, normalize: normalizeArtistName }) };
 }
 
-/** Takes the place of today's mixes. One plan after the other: each costs the server several look-ups. */
-export async function generateDailyMixes(): Promise<void> {
-  if (plansLeft !== null) return;
+/**
+ * Answers whether every plan was answered. Those of today's mixes that got no successor stay until a run succeeds.
+ * One plan after the other: each costs the server several look-ups.
+ */
+export async function generateDailyMixes({ isQuiet = false } = {}): Promise<boolean> {
+  if (run) return true;
   const { day, profile, plans } = planDailyMixes();
   const mixes: DailyMix[] = [];
-  const save = () => {
-    unstored = storeSongs(MIXES_KEY, { day, mixes }) ? null : { day, mixes };
-  };
-  unstored = null;
-  localStorage.removeItem(MIXES_KEY);
-  plansLeft = plans.length;
-
+  run = { mixes, plansLeft: plans.length, isQuiet };
   for (const { id, artists, seeds } of plans) {
     emit('plovik:mixes');
     const found = await recommend({ limit: MIX_SONGS, profile, seeds }).catch(() => null);
     if (!found) break;
-    plansLeft--;
+    run.plansLeft--;
     const tracks = found.filter((song) => !isBlocked(song));
     if (tracks.length < FEWEST_SONGS) continue;
     mixes.push({ id, title: `Daily Mix ${mixes.length + 1}`, artists, tracks });
-    save();
+    save(day, withFormer(mixes));
   }
-  plansLeft = null;
-  save();
+  hasFailed = run.plansLeft > 0;
+  run = null;
+  if (!hasFailed) save(day, mixes.length ? mixes : withFormer(mixes));
   emit('plovik:mixes');
+  return !hasFailed;
+}
+
+function withFormer(mixes: readonly DailyMix[]): DailyMix[] {
+  const former = (readDailyMixes() ?? []).filter(({ id }) => !mixes.some((mix) => mix.id === id));
+  return [...mixes, ...former].map((mix, index) => ({ ...mix, title: `Daily Mix ${index + 1}` }));
+}
+
+function save(day: string, mixes: DailyMix[]): void {
+  unstored = storeSongs(MIXES_KEY, { day, mixes }) ? null : { day, mixes };
 }

@@ -28,7 +28,7 @@ export function computeTasteProfile(maxSeeds = 8): TasteProfile {
   return weighTaste({ favorites, history, feedback, platform }, maxSeeds);
 }
 
-/** No songs where the server found none; rejects where it didn't answer. */
+/** No songs where there are none; rejects where nobody could be asked. */
 export async function recommend(wish: Wish): Promise<Track[]> {
   const { limit, profile = computeTasteProfile(), seeds = profile.seeds, refresh } = wish;
   const answer = await api('POST /api/vibe', {
@@ -43,7 +43,8 @@ export async function recommend(wish: Wish): Promise<Track[]> {
       ...(refresh && { refresh }),
     },
   });
-  return answer.success ? answer.tracks : [];
+  if (!answer.success) throw new Error(answer.error);
+  return answer.tracks;
 }
 
 /**

@@ -8,7 +8,7 @@ import { api } from '../../shell/api';
 import { togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { toggleBlockArtist } from '../blocks/blocks';
-import { generateDailyMixes, readDailyMixes } from './daily-mixes';
+import { areMixesDue, generateDailyMixes, readDailyMixes } from './daily-mixes';
 import { dropBlockedFromWave, loadWave, wave } from './wave-list';
 import { extendMyWaveQueue, playWave } from './wave-queue';
 import { getWaveAvoid, recordWaveSkip } from './wave-skips';
@@ -108,6 +108,9 @@ test('mixes that a full storage refuses still count as those of today', async ()
   write.mockRestore();
   expect(localStorage.getItem('plovik_daily_mixes')).toBeNull();
   expect(readDailyMixes()).toHaveLength(2);
+  answers(songs(9));
+  await generateDailyMixes();
+  expect(localStorage.getItem('plovik_daily_mixes')).toContain('Daily Mix 2');
 });
 
 test('a thin answer leaves no gap among the mixes, and a failed request ends the run', async () => {
@@ -123,4 +126,22 @@ test('a thin answer leaves no gap among the mixes, and a failed request ends the
   vi.setSystemTime(Date.now() + 25 * 3_600_000);
   expect(readDailyMixes()).toBeNull();
   vi.useRealTimers();
+});
+
+test('without a network the mixes of today stay, and the next run makes those that are missing', async () => {
+  state.history = songs(12);
+  const run = async (...counts: number[]) => {
+    vi.mocked(api).mockReset();
+    for (const count of counts) answers(songs(count));
+    vi.mocked(api).mockResolvedValueOnce({ success: false, error: 'No music service answers' } as never);
+    const hasWorked = await generateDailyMixes();
+    return [hasWorked, readDailyMixes()?.map(({ id, tracks }) => `${id.at(-1)}: ${tracks.length}`)];
+  };
+  expect(await run()).toEqual([false, undefined]);
+  expect(await run(8, 9)).toEqual([false, ['1: 8', '2: 9']]);
+  expect(await run(10)).toEqual([false, ['1: 10', '2: 9']]);
+  expect(areMixesDue()).toBe(true);
+  expect(await run(5, 11, 5, 5, 5)).toEqual([true, ['2: 11']]);
+  expect(areMixesDue()).toBe(false);
+  expect(await run(5, 5, 5, 5, 5)).toEqual([true, ['2: 11']]);
 });

@@ -6,12 +6,14 @@ import { searchYtmTracks } from '../../ytm-client';
 import { dropUnwanted, placesPerArtist, shuffled } from '../rules';
 import { isCyrillic, isTopArtist, recentlyRecommended, type Taste } from './taste';
 
-/** For when no source brought anything: plain searches for what the listener likes. */
-export async function searchByTaste(taste: Taste, limit: number): Promise<Track[]> {
+/** For when no source brought anything: plain searches for what the listener likes. Null where nobody answers. */
+export async function searchByTaste(taste: Taste, limit: number): Promise<Track[] | null> {
   const searches = buildDiscoveryQueries(taste.profile).map((query) =>
     searchYtmTracks(query, 16).catch(() => []),
   );
-  return pickFromSearches((await Promise.all(searches)).flat(), taste, limit);
+  const results = (await Promise.all(searches)).flat();
+  // Known names always bring something.
+  return results.length ? pickFromSearches(results, taste, limit) : null;
 }
 
 function buildDiscoveryQueries({ topArtists, dominantScript }: VibeProfile): string[] {

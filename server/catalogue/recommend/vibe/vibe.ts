@@ -5,7 +5,7 @@ import { withOwnName } from '../../../../shared/songs/video-title';
 import type { Track } from '../../../../shared/track';
 import { BadRequest, isFields } from '../../../answers';
 import { trimCache } from '../../../core';
-import type { Asked, Reply } from '../../../handler';
+import { type Asked, failure, type Reply } from '../../../handler';
 import { listAt } from '../../json';
 import { keyOf } from '../candidate';
 import { MINUTE } from '../lookups';
@@ -44,6 +44,7 @@ export async function handleVibeRecommendations(asked: Asked<'POST /api/vibe'>):
   const limit = readLimit(body.limit, 10, 4, 16);
   const stored = body.refresh ? null : storedAnswer(seeds, taste, limit);
   const tracks = stored ?? (await recommendVibeTracks(seeds, taste, limit));
+  if (!tracks) return failure(502, 'No music service answers');
   return { success: true, profile: taste.profile, tracks };
 }
 
@@ -64,7 +65,8 @@ function storedAnswer(seeds: Seed[], taste: Taste, limit: number): Track[] | nul
   return songs.length >= limit ? songs.slice(0, limit) : null;
 }
 
-async function recommendVibeTracks(seeds: Seed[], taste: Taste, limit: number): Promise<Track[]> {
+/** Null where nobody could be asked. */
+async function recommendVibeTracks(seeds: Seed[], taste: Taste, limit: number): Promise<Track[] | null> {
   if (seeds.length === 0) return [];
   const gathered = await Promise.all(seeds.map(gatherCandidates));
   const candidates = gathered.flatMap((one) => one.candidates);
