@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { LISTENS_KEY } from '../../shared/listens/listen-db';
 import { inWorld, world } from '../world/control';
 import { FREE_USER, MAKER, MAKER_URL } from '../world/services/maker/known';
 import { launchWithServer, startSignedIn } from './accounts';
@@ -27,20 +28,23 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
   /** Six times as fast until the listen is a play; then its last second. */
   async function hearChartSong(): Promise<void> {
     await page.locator('#row-trending .sp-card', { hasText: CHARTED }).click();
-    await page.evaluate(async () => {
+    await page.evaluate(async (key) => {
       const audio = document.querySelector('audio') as HTMLAudioElement;
+      // Only a play changes them.
+      const hours = () => /"h":[^\]]+/.exec(localStorage.getItem(key) ?? '')?.[0];
       const next = (target: EventTarget, name: string) =>
         new Promise((came) => target.addEventListener(name, came, { once: true }));
       while (audio.paused || audio.currentTime < 0.5) await next(audio, 'timeupdate');
+      const before = hours();
       audio.playbackRate = 6;
       // The player would put its own speed back.
       Object.defineProperty(audio, 'playbackRate', { get: () => 1, set() {}, configurable: true });
-      await next(window, 'plovik:listens');
+      while (hours() === before) await next(window, 'plovik:listens');
       Reflect.deleteProperty(audio, 'playbackRate');
       audio.playbackRate = 1;
       audio.currentTime = audio.duration - 1;
       await next(window, 'plovik:song-starts');
-    });
+    }, LISTENS_KEY);
   }
 
   async function play(index: number): Promise<void> {

@@ -5,6 +5,7 @@ import { songCover } from '../../shell/covers/cover-fallbacks';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { byId } from '../../shell/elements';
 import { icon } from '../../shell/icons';
+import { state } from '../../shell/state';
 import { get, set } from '../../shell/storage/settings';
 import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
@@ -28,7 +29,7 @@ export function drawCardSoon(): void {
 
 function drawCard(): void {
   const section = byId('section-on-repeat');
-  if (!section) return;
+  if (!section || state.currentView !== 'discover') return;
   const period = get('encorePeriod');
   const songs = topSongs(period, SONGS);
   const body = songs.length

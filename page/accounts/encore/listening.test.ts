@@ -4,7 +4,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { dayKey, LISTENS_KEY } from '../../../shared/listens/listen-db';
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
-import { emit } from '../../shell/events';
+import { emit, on } from '../../shell/events';
 import { togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { countListens } from './listening';
@@ -121,6 +121,23 @@ test('a play is stored as it is counted, for a page may go without a word', () =
   play(song('a'));
   hear(30);
   expect(localStorage.getItem(LISTENS_KEY)).toContain('"youtube:a":[1,30]');
+});
+
+test('who shows the statistics hears of the seconds too, for they decide between songs of as many plays', () => {
+  const order = () => topSongs('week', 2).map(({ title }) => title);
+  play(song('a'));
+  hear(40);
+  let shown = order();
+  const end = on('plovik:listens', () => {
+    shown = order();
+  });
+  play(song('b'));
+  hear(39);
+  expect(shown).toEqual(['a', 'b']);
+  hear(10);
+  play(song('c'));
+  end();
+  expect(shown).toEqual(['b', 'a']);
 });
 
 test('whoever copies the statistics gets them up to this second', () => {

@@ -50,6 +50,7 @@ export function commit(): void {
   if (!listen?.pending) return;
   add(remember(listen.track, listen.key), { seconds: listen.pending });
   listen.pending = 0;
+  emit('plovik:listens');
 }
 
 function start(track: Track | null): void {
@@ -84,7 +85,6 @@ function countStep(): void {
     commit();
     // Nobody hears from a page that is killed or falls over.
     saveChanges();
-    emit('plovik:listens');
   }
   if (listen.pending >= COMMIT_AFTER) commit();
 }

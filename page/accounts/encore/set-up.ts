@@ -1,6 +1,7 @@
 import { LISTENS_KEY } from '../../../shared/listens/listen-db';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
+import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
 import { whenStorageIsFull } from '../../shell/storage/storage-guard';
@@ -28,6 +29,7 @@ export function setUpEncore(): void {
   window.addEventListener('pagehide', saveListens);
 
   drawCardSoon();
+  whenShown('discover', drawCardSoon);
   for (const change of ['plovik:listens', 'plovik:i18n', 'plovik:song-art'] as const)
     on(change, drawCardSoon);
   byId('btn-open-encore')?.addEventListener('click', () => openEncore());
