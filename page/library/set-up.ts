@@ -29,7 +29,7 @@ import { setUpShareButtons } from './sharing/share-playlist';
 import { setupMultiSelectControls } from './songs/multi-select';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
 import { setUpRowEvents } from './songs/row-events';
-import { highlightPlayingRow, showCovers, showHearts } from './songs/row-marks';
+import { highlightPlayingRow, showCovers, showHearts, showNewName } from './songs/row-marks';
 import { setUpSongMenu } from './songs/song-menu';
 import { setUpViewPlaces } from './view-places';
 
@@ -64,6 +64,7 @@ export function setUpLibrary(): void {
     highlightPlayingRow();
   });
   on('plovik:song-art', showCovers);
+  on('plovik:song-renamed', showNewName);
   on('plovik:favorites', showHearts);
   whenChanged(['smallCovers'], resizeSongCovers);
   whenReloaded(['varnoli_favorites'], showReloadedFavorites);

@@ -1,5 +1,7 @@
+import { isSameTrack } from '../../shared/songs/track-id';
 import { el } from '../shell/elements';
 import { on } from '../shell/events';
+import { state } from '../shell/state';
 import { setUpKaraoke } from './karaoke/set-up';
 import { reloadLyrics } from './load';
 import { setUpLyricsEditor } from './own/editor';
@@ -11,7 +13,7 @@ import { setUpMiniLyrics } from './view/mini';
 
 export function setUpLyrics(): void {
   on('plovik:song-starts', reloadLyrics);
-  on('plovik:song-renamed', reloadLyrics);
+  on('plovik:song-renamed', (track) => isSameTrack(track, state.currentTrack) && reloadLyrics());
   // The song that came back from the last run has its lyrics before it plays.
   on('plovik:ready', reloadLyrics);
   if (el.lyricsContainer) setUpHighlight(el.lyricsContainer);

@@ -43,7 +43,7 @@ export interface PageEvents {
   'plovik:cover-replaced': string;
   /** The now-playing view is drawn, with names and cover. */
   'plovik:song-shown': Track;
-  /** The listener corrected the playing song's title or artist. */
+  /** The listener corrected a song's title or artist. */
   'plovik:song-renamed': Track;
   /** The listener gave a song another cover or banner, here or on another device. */
   'plovik:song-art': undefined;
@@ -77,7 +77,7 @@ export interface PageEvents {
   } | null;
   /** The listening history changed. */
   'plovik:history': undefined;
-  /** A play was counted, or the statistics of another device changed. */
+  /** The listening statistics changed: more was heard, here or on another device. */
   'plovik:listens': undefined;
   /** The side drawer opened, closed, or shows its other tab. */
   'plovik:drawer': undefined;

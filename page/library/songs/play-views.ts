@@ -48,5 +48,4 @@ export function setUpPlayViews(): void {
   on('plovik:history', () => state.currentView === 'history' && renderHistoryView());
   on('plovik:drawer', () => isQueueShown() && showQueue());
   on('plovik:queue', redrawQueueSoon);
-  on('plovik:song-renamed', () => isQueueShown() && renderQueueView());
 }

@@ -1,8 +1,19 @@
 /** What drawn rows show beside their song: which one plays, the hearts and the selection. */
 
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
+import { nameLike } from '../../player/now-playing/rename';
+import { isSameId } from '../../player/queue/histories';
 import { state } from '../../shell/state';
-import { type RowSong, showCover, showHeart, showPlaying, showSelected, songOfRow } from './track-row';
+import {
+  fillTrackRow,
+  type RowSong,
+  showCover,
+  showHeart,
+  showPlaying,
+  showSelected,
+  songOfRow,
+} from './track-row';
 
 /** Moves the playing mark in every list on the page. */
 export function highlightPlayingRow(): void {
@@ -33,10 +44,20 @@ export function showCovers(): void {
   for (const row of drawnRows()) showCover(row);
 }
 
+/** After the listener corrected a song's name. Lists that came from a service hold copies of their own. */
+export function showNewName(renamed: Track): void {
+  const rows = [...drawnRows()];
+  for (const tracks of new Set(rows.map((row) => songOfRow(row)?.tracks))) nameLike(renamed, tracks ?? []);
+  for (const row of rows) {
+    const song = songOfRow(row);
+    if (song && isSameId(song.track, renamed)) fillTrackRow(row, song);
+  }
+}
+
 export function showSelection(): void {
   for (const row of drawnRows()) showSelected(row);
 }
 
-function drawnRows(): NodeListOf<Element> {
-  return document.querySelectorAll('.track-row');
+function drawnRows(): NodeListOf<HTMLElement> {
+  return document.querySelectorAll<HTMLElement>('.track-row');
 }

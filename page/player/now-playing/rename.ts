@@ -16,44 +16,73 @@ import { sendStateToServer } from './outward';
 const dialog = () => byId('rename-track-modal');
 const fields = () => [byId('rename-track-title', 'input'), byId('rename-track-artist', 'input')] as const;
 
+/** The song that the dialog was opened for: another one may play by the time it is saved. */
+let edited: Track | null = null;
+
 function openTrackRenameDialog(): void {
+  edited = state.currentTrack;
   const [title, artist] = fields();
-  if (title) title.value = state.currentTrack?.title ?? '';
-  if (artist) artist.value = state.currentTrack?.artist ?? '';
+  if (title) title.value = edited?.title ?? '';
+  if (artist) artist.value = edited?.artist ?? '';
   openModal(dialog());
   title?.focus();
 }
 
 function saveTrackName(): void {
   closeModal(dialog());
-  const track = state.currentTrack;
-  if (!track) return;
+  if (!edited) return;
+  const track = edited;
   const [titleField, artistField] = fields();
-  const title = titleField?.value.trim() || T('Untitled track');
+  track.title = titleField?.value.trim() || T('Untitled track');
   const artist = artistField?.value.trim() || 'Unknown artist';
-  const isNewArtist = artist !== track.artist;
-  const rename = (songs: Track[]) => {
-    for (const song of songs) {
-      song.title = title;
-      song.artist = artist;
-      if (!isNewArtist) continue;
-      // They belong to the artist they came with.
-      delete song.artistId;
-      delete song.leadArtist;
-    }
-    return songs.length > 0;
-  };
-  const isTrack = (song: Track) => isSameId(song, track);
+  if (artist !== track.artist) {
+    track.artist = artist;
+    // They belong to the artist they came with.
+    delete track.artistId;
+    delete track.leadArtist;
+  }
 
-  rename([track]);
-  updateNowPlayingUI(track);
-  if (rename(state.history.filter(isTrack))) setHistory(state.history);
-  const isKept = !rename(state.favorites.filter(isTrack)) || saveList('favorites');
-  if (rename(state.queue.filter(isTrack))) scheduleQueueSave();
+  const { currentTrack } = state;
+  const isPlaying = currentTrack === track || (currentTrack && nameLike(track, [currentTrack]));
+  if (isPlaying) updateNowPlayingUI(currentTrack);
+  if (nameLike(track, state.history)) setHistory(state.history);
+  if (nameLike(track, state.queue)) scheduleQueueSave();
+  const isKept = [renameInFavorites(track), renameInPlaylists(track)].every(Boolean);
   emit('plovik:song-renamed', track);
-  sendStateToServer();
+  if (isPlaying) sendStateToServer();
   if (isKept) showToast(Tm('Track info updated'));
   else tellStorageFull();
+}
+
+/** Gives every copy of the song among these its name, and answers whether there is one. */
+export function nameLike(track: Track, songs: readonly Track[]): boolean {
+  const copies = songs.filter((song) => isSameId(song, track));
+  for (const copy of copies) {
+    if (copy.artist !== track.artist) {
+      delete copy.artistId;
+      delete copy.leadArtist;
+    }
+    copy.title = track.title;
+    copy.artist = track.artist;
+  }
+  return copies.length > 0;
+}
+
+function renameInFavorites(track: Track): boolean {
+  if (!nameLike(track, state.favorites)) return true;
+  // A new list, since the old one is filed by its songs' names.
+  state.favorites = [...state.favorites];
+  const isSaved = saveList('favorites');
+  emit('plovik:favorites');
+  return isSaved;
+}
+
+function renameInPlaylists(track: Track): boolean {
+  const lists = state.playlists.filter(({ tracks }) => nameLike(track, tracks));
+  if (!lists.length) return true;
+  const isSaved = saveList('playlists');
+  emit('plovik:library');
+  return isSaved;
 }
 
 export function setUpRename(): void {
