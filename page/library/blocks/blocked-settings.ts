@@ -9,18 +9,12 @@ import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
 import { showName } from '../../shell/widgets/show-name';
 import { I18N, type OwnText, T } from '../../shell/words';
-import {
-  BLOCKED_ARTISTS_KEY,
-  BLOCKED_SONGS_KEY,
-  getBlocks,
-  toggleBlockArtist,
-  toggleBlockSong,
-} from './blocks';
+import { BLOCKED_ARTISTS_KEY, BLOCKED_SONGS_KEY, getBlocks, toggleBlockSong, unblockArtists } from './blocks';
 
 function renderBlockedSettings(): void {
   const { artists, songs } = getBlocks();
   const buttons = [
-    ...artists.map((name) => unblockButton(name, 'Artist', () => toggleBlockArtist(name))),
+    ...artists.map((name) => unblockButton(name, 'Artist', () => unblockArtists([name]))),
     ...songs.map((song) => {
       const name = [song.title, song.artist].filter(Boolean).join(' · ');
       return unblockButton(name, 'Song', () => toggleBlockSong(song));

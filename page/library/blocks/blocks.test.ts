@@ -22,6 +22,13 @@ test('a blocked song takes its other uploads along, until it is unblocked', () =
   expect(said()).toEqual(['Blocked "Low Water": it is skipped', 'Unblocked "Low Water"']);
 });
 
+test('a name of several artists is unblocked by lifting what blocks it', () => {
+  for (const name of ['Kestrel', 'Wren', 'Ida']) toggleBlockArtist(name);
+  toggleBlockArtist('Kestrel x Wren');
+  expect(getBlocks().artists).toEqual(['Ida']);
+  expect(said().at(-1)).toBe('Unblocked Kestrel, Wren');
+});
+
 test('what cannot be blocked is neither written nor announced', () => {
   toggleBlockArtist('!!!');
   toggleBlockSong({ id: 'one', title: '' });

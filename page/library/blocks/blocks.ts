@@ -3,10 +3,12 @@
 import {
   type BlockedSong,
   type BlockList,
+  isArtistBlocked,
   isTrackBlocked,
   toggleBlockedArtist,
   toggleBlockedSong,
 } from '../../../shared/library-rules';
+import { nameKey } from '../../../shared/names';
 import type { SongLike } from '../../../shared/songs/track-id';
 import { isRecord, safeArray } from '../../shell/base';
 import { emit } from '../../shell/events';
@@ -41,11 +43,24 @@ export function isBlocked(track: SongLike | null | undefined): boolean {
   return blocks.artists.length + blocks.songs.length > 0 && isTrackBlocked(blocks, track);
 }
 
+/** "Kestrel x Wren" is blocked by "Kestrel" too: whatever blocks the name is lifted. */
 export function toggleBlockArtist(name: string): void {
   const { artists } = getBlocks();
+  const blocking = artists.filter((entry) => isArtistBlocked([entry], name));
+  if (blocking.length) {
+    unblockArtists(blocking);
+    return;
+  }
   const { list, blocked } = toggleBlockedArtist(artists, name);
-  if (list === artists || !saveBlocks(BLOCKED_ARTISTS_KEY, list)) return;
-  showToast(Tm(blocked ? 'Blocked {0}: their songs are skipped' : 'Unblocked {0}', [name]));
+  if (blocked && saveBlocks(BLOCKED_ARTISTS_KEY, list))
+    showToast(Tm('Blocked {0}: their songs are skipped', [name]));
+}
+
+/** Lifts these entries alone. */
+export function unblockArtists(names: readonly string[]): void {
+  const keys = names.map(nameKey);
+  const list = getBlocks().artists.filter((entry) => !keys.includes(nameKey(entry)));
+  if (saveBlocks(BLOCKED_ARTISTS_KEY, list)) showToast(Tm('Unblocked {0}', [names.join(', ')]));
 }
 
 export function toggleBlockSong(track: SongLike): void {

@@ -66,8 +66,6 @@ function blockSongItem(track: Track): MenuItem | null {
 function blockArtistItem(track: Track): MenuItem | null {
   const name = hasArtist(track) && (track.leadArtist ?? leadArtist(track.artist));
   if (!name) return null;
-  // "Kestrel x Wren" is blocked by "Kestrel": that is the entry to lift.
-  const blocked = getBlocks().artists.find((entry) => isArtistBlocked([entry], name));
-  const label = blocked ? 'Unblock artist' : 'Block artist';
-  return { label, icon: 'block', run: () => toggleBlockArtist(blocked ?? name) };
+  const label = isArtistBlocked(getBlocks().artists, name) ? 'Unblock artist' : 'Block artist';
+  return { label, icon: 'block', run: () => toggleBlockArtist(name) };
 }
