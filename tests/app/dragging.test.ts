@@ -98,6 +98,12 @@ describe.skipIf(!inWorld)('dragging', () => {
     expect(await names('varnoli_favorites')).toEqual(['Song 1', 'Song 2', 'Song 3']);
   });
 
+  test('a slow click is a click', async () => {
+    const row = page.locator('#favorites-tracks-list .track-row').nth(1);
+    await row.locator('.track-title').click({ delay: 600 });
+    await page.waitForFunction(() => window.PlovikCore?.state.currentTrack?.title === 'Song 2');
+  });
+
   test('a finger lifts a row by holding it, and a cancelled drag stores nothing', async () => {
     const screen = await page.context().newCDPSession(page);
     const { x, y } = await middleOf(page.locator('#favorites-tracks-list .track-row').first());

@@ -155,6 +155,38 @@ describe.skipIf(!inWorld)('acting on songs', () => {
     expect(await playlistTitles()).toEqual(titlesAt(1, 2, 4, 3, 0));
   });
 
+  test('a new name goes to the song whose name was opened, wherever it stands', async () => {
+    await openPlaylist(songs);
+    await rows().first().locator('.track-title').click();
+    await page.locator('#btn-edit-current-track').press('Enter');
+    await page.evaluate(() => window.PlovikCore?.next());
+    await expect.poll(playing).toBe(songs[1]?.title);
+    await page.locator('#rename-track-title').fill('Aurora');
+    await page.keyboard.press('Enter');
+    await readToast(page, 'Track info updated');
+    const renamed = ['Aurora', ...titlesAt(1, 2, 3, 4)];
+    const shown = () => rows().locator('.track-title').allInnerTexts();
+    expect([await shown(), await playlistTitles(), await playing()]).toEqual([
+      renamed,
+      renamed,
+      songs[1]?.title,
+    ]);
+    await page.locator('#nav-favorites').click();
+    await expect.poll(shown).toEqual(renamed);
+    await openFavorites(songs);
+  });
+
+  test('a double click in the History plays the song that it fell on', async () => {
+    await storeList(page, 'varnoli_history', songs);
+    await page.locator('#nav-history').click();
+    await page.locator('#view-history.active').waitFor();
+    await rows().nth(3).locator('.track-title').dblclick();
+    const first = rows().first().locator('.track-title');
+    await expect.poll(() => first.innerText()).toBe(songs[3]?.title);
+    expect(await playing()).toBe(songs[3]?.title);
+    await page.locator('#nav-favorites').click();
+  });
+
   test('a row that stays shows its song’s new cover', async () => {
     const cover = 'https://covers.world.test/new.jpg';
     const asked = page.waitForRequest(cover);

@@ -33,7 +33,8 @@ export function setUpRowEvents(): void {
     if (!found || event.defaultPrevented) return;
     const { target, song } = found;
     if (target.closest('.track-actions')) pressButton(target.closest('button'), song);
-    else pressRow(song, target);
+    // The first of two clicks may have put another song under the pointer, as in the History.
+    else if (event.detail < 2 || song.context === multiSel.context) pressRow(song, target);
   });
   document.addEventListener('pointerdown', (event) => {
     const found = isAboutToPlay(event) ? rowAround(event.target) : null;

@@ -10,7 +10,6 @@ interface Reordering extends Omit<DraggableList, 'container'> {
   onDragStart?: () => void;
 }
 
-const HOLD_MS = 250;
 const SLIP_PX = 7;
 const SWALLOW_CLICK_MS = 80;
 
@@ -38,7 +37,7 @@ export function initListReordering({ container, isFilterActive, onDragStart, ...
   });
 }
 
-/** A press becomes a drag when it is held, or when a mouse moves. A finger that moves at once is scrolling. */
+/** A mouse drags once it moves; however long it is held before, it clicks. A finger has to hold: moving, it scrolls. */
 function followPress(press: PointerEvent, lift: () => Drag | null): void {
   const isTouch = press.pointerType === 'touch';
   const [pointer, clicks] = [new AbortController(), new AbortController()];
@@ -59,7 +58,7 @@ function followPress(press: PointerEvent, lift: () => Drag | null): void {
     letGo();
     drag?.drop(isCancelled, () => setTimeout(() => clicks.abort(), SWALLOW_CLICK_MS));
   };
-  const hold = window.setTimeout(start, isTouch ? TOUCH_HOLD_MS : HOLD_MS);
+  const hold = isTouch ? window.setTimeout(start, TOUCH_HOLD_MS) : 0;
   const listen = (type: 'pointermove' | 'pointerup' | 'pointercancel', run: (event: PointerEvent) => void) =>
     window.addEventListener(type, (event) => event.pointerId === press.pointerId && run(event), {
       capture: true,
