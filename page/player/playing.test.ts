@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { Track } from '../../shared/track';
 import { on } from '../shell/events';
 import { state } from '../shell/state';
 import * as toasts from '../shell/toasts';
@@ -22,6 +23,7 @@ import { restoreQueueState } from './queue/restore';
 import { setUpRecovery } from './recovery';
 import { audioEngine } from './sound/engine';
 import { setUpNormalizer } from './sound/normalizer';
+import { setupTrackAudio } from './sound/settings/track-audio';
 import { playFound, playList, playTrack } from './start';
 import { setTrackLoading } from './stream/loading';
 import { currentPosition } from './stream/place';
@@ -583,4 +585,24 @@ test('of a very long queue, the songs around the current one are kept', () => {
   const { queue, queueIndex } = JSON.parse(localStorage.getItem('plovik_queue_state') ?? '');
   expect(queue).toHaveLength(2000);
   expect(queue[queueIndex].id).toBe('9990');
+});
+
+test('a chart song stands in the History once, and shows the speed that it was given', async () => {
+  const charted = () => {
+    const url = 'https://www.youtube.com/results?search_query=Tide';
+    return song('dz_1', { title: 'Tide', url, searchQuery: 'Band Tide' });
+  };
+  const [id, key] = ['tide0000000', 'youtube:tide0000000'];
+  server.answers['/api/search'] = () => ({ success: true, tracks: [song(id, { title: 'Tide' })] });
+  document.body.innerHTML = '<button id="toggle-track-audio"></button>';
+  localStorage.setItem('plovik_track_audio', JSON.stringify({ [key]: { speed: 1.5 } }));
+  setupTrackAudio();
+  window.dispatchEvent(new StorageEvent('storage'));
+  for (const start of [charted(), song('other'), charted()]) {
+    void playTrack(start);
+    await hear();
+  }
+  const remembered = JSON.parse(localStorage.getItem('varnoli_history') ?? '');
+  expect(remembered.map((heard: Track) => heard.id)).toEqual([id, 'other']);
+  expect(document.querySelector('#toggle-track-audio.active')).not.toBeNull();
 });

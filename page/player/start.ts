@@ -4,7 +4,6 @@
  */
 
 import { isSameTrack } from '../../shared/songs/track-id';
-import { changeKey } from '../../shared/songs/track-key';
 import { isVideoId } from '../../shared/songs/video-id';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { el } from '../shell/elements';
@@ -12,6 +11,7 @@ import { emit } from '../shell/events';
 import type { QueuedTrack } from '../shell/records';
 import { state } from '../shell/state';
 import { formatDuration } from '../shell/widgets/duration';
+import { become } from './become';
 import { updatePlayPauseButton } from './controls/play-button';
 import { markLeft } from './controls/play-state';
 import { endSleepFade } from './controls/sleep-timer';
@@ -190,7 +190,7 @@ async function findSound(load: Load, track: QueuedTrack): Promise<void> {
 
 /** Downloaded on another device and synced here: its file is there, the song itself is on YouTube. */
 function becomeOnline(track: QueuedTrack): void {
-  changeKey(track, { platform: 'youtube', url: `https://www.youtube.com/watch?v=${track.id}` });
+  become(track, { platform: 'youtube', url: `https://www.youtube.com/watch?v=${track.id}` });
 }
 
 /** Where it can't be told, the file gets its chance. */

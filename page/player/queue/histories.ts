@@ -15,6 +15,13 @@ export function rememberPlayed(track: Track): void {
   setHistory([track, ...state.history.filter((heard) => !isSameTrack(heard, track))]);
 }
 
+/** The song has another key than when it was remembered, and may stand there under that one too. */
+export function refileInHistory(track: Track): void {
+  if (!state.history.includes(track)) return;
+  const latest = state.history.find((heard) => isSameTrack(heard, track));
+  setHistory(state.history.filter((heard) => heard === latest || !isSameTrack(heard, track)));
+}
+
 export function setHistory(tracks: Track[]): void {
   state.history = tracks.slice(0, MAX_HISTORY);
   saveList('history');

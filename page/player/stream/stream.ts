@@ -1,12 +1,12 @@
 /** Finds the sound of a song and gives it to the audio element. */
 
-import { changeKey } from '../../../shared/songs/track-key';
 import { pickStreamSrc } from '../../../shared/stream-source';
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm, type TranslatableMessage, translateIfKnown } from '../../shell/words';
+import { become } from '../become';
 import { markPaused } from '../controls/play-state';
 import type { Load } from '../load';
 import { playSmooth } from '../playback';
@@ -78,8 +78,8 @@ export async function findStream(search: Search): Promise<boolean> {
 
 /** A song known by name becomes the recording that was found for it. */
 export function adopt(track: Track, found: Track): void {
-  changeKey(track, { id: found.id, url: found.url });
   track.thumbnail ||= found.thumbnail;
+  become(track, { id: found.id, url: found.url });
 }
 
 async function attachStream({ load, track, signal, isFresh }: Search): Promise<boolean> {
