@@ -22,13 +22,14 @@ async function sharePlaylist(playlist: PlaylistToShare | undefined): Promise<voi
     showToast(Tm("Songs from your own files can't be shared, and this playlist has nothing else"));
     return;
   }
-  const link = PlovikShare.appLink(made.payload);
+  const { WEB, webLink, appLink } = PlovikShare;
+  const link = WEB ? webLink(made.payload) : appLink(made.payload);
   if (await copyText(link)) {
     const note = leftOutNote(playlist, made.count);
-    const copied = Tm('Link copied. Anyone can open it in the browser or in SELVO{0}', [
-      note && ` (${note})`,
-    ]);
-    showToast(copied, 'success');
+    const promise = WEB
+      ? 'Link copied. Anyone can open it in the browser or in SELVO{0}'
+      : 'Link copied. Anyone can open it in SELVO{0}';
+    showToast(Tm(promise, [note && ` (${note})`]), 'success');
   } else {
     showLink(link);
   }

@@ -45,6 +45,7 @@ export const playlists = {
   "Couldn't make a link for this playlist": 'Impossible de créer un lien pour cette playlist',
   "Songs from your own files can't be shared, and this playlist has nothing else":
     'Tes propres fichiers ne peuvent pas être partagés, et cette playlist ne contient rien d’autre',
+  'Link copied. Anyone can open it in SELVO{0}': 'Lien copié. Tout le monde peut l’ouvrir dans SELVO{0}',
   'Link copied. Anyone can open it in the browser or in SELVO{0}':
     'Lien copié. Tout le monde peut l’ouvrir dans un navigateur ou dans SELVO{0}',
   '1 song from your own files left out': '1 de tes fichiers laissé de côté',
