@@ -13,7 +13,7 @@ import { showToast } from '../shell/toasts';
 import { I18N, Tm, Tn } from '../shell/words';
 import { updateLocalBadge } from './favorites/favorites';
 import { filterTracks, foundAmong } from './songs/filter-tracks';
-import { renderInstead, renderTracks } from './songs/track-list';
+import { renderFound, renderInstead } from './songs/track-list';
 
 const LONGEST_MEASURE_MS = 5000;
 
@@ -151,7 +151,7 @@ function draw(): void {
   if (shown === localTracks)
     I18N.text(byId('local-subtitle'), Tn(localTracks.length, '1 track in library', '{0} tracks in library'));
   else I18N.text(byId('local-subtitle'), foundAmong(shown, localTracks));
-  if (localTracks.length || !emptyNotice) renderTracks(songList(), shown, 'local');
+  if (localTracks.length || !emptyNotice) renderFound(songList(), shown, localTracks, 'local');
   else renderInstead(songList(), emptyNotice);
 }
 

@@ -100,6 +100,9 @@ describe.skipIf(!inWorld)('the library', () => {
 
     await page.locator('#favorites-search-input').fill('song 777');
     expect(await page.locator('#favorites-subtitle').innerText()).toBe('11 of 9999 tracks');
+    await page.locator('#favorites-search-input').fill('nobody');
+    await page.locator('#view-favorites').getByText('No matching tracks').waitFor();
+    await page.locator('#favorites-search-input').fill('song 777');
     // What plays is the whole list, from that song.
     await favorites().getByText('Song 7771', { exact: true }).click();
     const queue = await page.evaluate(() => {

@@ -121,7 +121,14 @@ describe.skipIf(!inWorld)('playlists', () => {
       return { isShuffle, queue: queue.slice(0, 3).map(({ title }) => title) };
     });
     expect([isShuffle, queue]).toEqual([true, sorted]);
-    await page.locator('#playlist-search-input').fill('');
+    const open = (name: string) =>
+      page.evaluate((wanted) => {
+        const { state, openPlaylist } = window.PlovikCore ?? {};
+        openPlaylist?.(state?.playlists.find((playlist) => playlist.name === wanted)?.id ?? '');
+      }, name);
+    await open('Queue');
+    expect(await page.locator('#playlist-search-input').inputValue()).toBe('');
+    await open('Night trains');
     await sortBy('Manual order');
     expect(await titles()).toEqual(before);
   });

@@ -5,7 +5,7 @@ import { state } from '../../shell/state';
 import { I18N } from '../../shell/words';
 import { filterTracks, foundAmong } from '../songs/filter-tracks';
 import { setUpSortMenu, sortTracksFor } from '../songs/sort-menus';
-import { renderTracks } from '../songs/track-list';
+import { renderFound } from '../songs/track-list';
 
 function renderFavoritesView(): void {
   const { favorites } = state;
@@ -15,7 +15,7 @@ function renderFavoritesView(): void {
     const template = favorites.length === 1 ? '{0} track saved' : '{0} tracks saved';
     I18N.text(byId('favorites-subtitle'), template, [favorites.length]);
   }
-  renderTracks(el.favoritesTracksList, sortTracksFor('favorites', found), 'favorites');
+  renderFound(el.favoritesTracksList, sortTracksFor('favorites', found), favorites, 'favorites');
 }
 
 export function setUpFavoritesView(): void {

@@ -12,7 +12,7 @@ import { line } from '../../shell/widgets/line';
 import { showName } from '../../shell/widgets/show-name';
 import { filterTracks, foundAmong } from '../songs/filter-tracks';
 import { sortTracksFor } from '../songs/sort-menus';
-import { renderNotice, renderTracks } from '../songs/track-list';
+import { renderFound } from '../songs/track-list';
 import { renderPlaylistDuplicateButton } from './duplicates';
 import { renderPlaylistDescription } from './editing';
 import { renderPlaylistCover } from './playlist-cover';
@@ -33,6 +33,7 @@ export function openPlaylistDetail(id: string): void {
   }
   // To the views, one playlist after another is no change.
   if (shownPlaylistId()) byId('main-content')?.scrollTo({ top: 0 });
+  if (id !== state.currentPlaylistId && el.playlistSearchInput) el.playlistSearchInput.value = '';
   state.currentPlaylistId = id;
   switchView('playlist-detail');
 }
@@ -63,9 +64,7 @@ export function renderPlaylistSongs(): void {
       : line('', foundAmong(found, tracks)),
     seconds > 0 ? ` • ${formatDuration(seconds)}` : '',
   );
-  const list = el.playlistTracksList;
-  if (tracks.length && !found.length) renderNotice(list, 'No matching tracks. Try a different search');
-  else renderTracks(list, sortTracksFor('playlist', found), 'playlist');
+  renderFound(el.playlistTracksList, sortTracksFor('playlist', found), tracks, 'playlist');
 }
 
 export function renderPlaylistPictures(playlist: Playlist): void {

@@ -8,8 +8,9 @@ import { type ListWindow, listWindow, ROW_HEIGHT, SURROUNDINGS } from './list-wi
 import { markPlaying } from './row-marks';
 import { createTrackRow, fillTrackRow, moveTrackRow, songOfRow, type TrackListContext } from './track-row';
 
+const NOTHING_FOUND = 'No matching tracks. Try a different search';
 const EMPTY_TEXTS: Partial<Record<TrackListContext, OwnText>> = {
-  search: 'No matching tracks. Try a different search',
+  search: NOTHING_FOUND,
   favorites: 'No favourites yet. Use the heart on a track to save it',
   playlist: 'This playlist is empty',
   local: 'Your library is empty. Add some music to get started',
@@ -29,6 +30,17 @@ export function renderTracks(
   if (!container) return;
   if (tracks.length) listIn(container).show(tracks, context);
   else renderNotice(container, EMPTY_TEXTS[context] ?? 'No tracks to show');
+}
+
+/** What the search box of a list left of its songs. */
+export function renderFound(
+  container: HTMLElement | null,
+  found: readonly Track[],
+  all: readonly Track[],
+  context: TrackListContext,
+): void {
+  if (all.length && !found.length) renderNotice(container, NOTHING_FOUND);
+  else renderTracks(container, found, context);
 }
 
 /** The same songs in another order: their rows only change places. */
