@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { leadArtist } from './names';
+import { channelOwner, leadArtist } from './names';
 
 test.each([
   ['Nova', 'Nova'],
@@ -13,4 +13,15 @@ test.each([
   ['', ''],
 ])('"%s" names "%s" first', (credit, lead) => {
   expect(leadArtist(credit)).toBe(lead);
+});
+
+test.each([
+  ['Kestrel - Topic', 'Kestrel'],
+  ['KestrelVEVO', 'Kestrel'],
+  ['Kestrel Official', 'Kestrel'],
+  ['Broken Records', 'Broken Records'],
+  ['Official Kite', 'Official Kite'],
+  ['VEVO', 'VEVO'],
+])('the channel "%s" is named after "%s"', (channel, owner) => {
+  expect(channelOwner(channel)).toBe(owner);
 });

@@ -95,9 +95,9 @@ export function channelOwner(channel: string): string {
   return name.replace(/\s*(?:vevo|official)$/i, '') || name;
 }
 
-/** The artist whom the page looks up; the server keeps the answers by the same name. */
-export function cleanArtistName(name: string): string {
-  return name.replace(/ - Topic|VEVO|Official|Records/gi, '').trim();
+/** Songs without a known artist are credited so, in several spellings. */
+export function isNobody(artist: string | null | undefined): boolean {
+  return /^(?:unknown artist)?$/i.test(artist?.trim() ?? '');
 }
 
 /** Ligatures and full-width letters become plain ones too. */

@@ -1,3 +1,4 @@
+import { withoutTopic } from '../../shared/names';
 import type { Track } from '../../shared/track';
 import { watchAddress } from '../stream/youtube-address';
 import { channelId } from './youtube-ids';
@@ -39,7 +40,7 @@ export function trackOfEntry(entry: FlatEntry, platform: 'youtube' | 'soundcloud
   return {
     id,
     title: entry.title || 'untitled',
-    artist: entry.uploader || entry.channel || entry.artist || 'unknown artist',
+    artist: withoutTopic(entry.uploader || entry.channel || entry.artist || 'unknown artist'),
     ...(artistId ? { artistId } : {}),
     duration: entry.duration || 0,
     thumbnail: flatThumbnail(entry),

@@ -15,7 +15,7 @@ test('videos become songs, everything else on the page is passed over', () => {
     videoId: 'songsong001',
     title: { runs: [{ text: 'Night Drive (Explicit)' }] },
     ownerText: {
-      runs: [{ text: 'Nova', navigationEndpoint: { browseEndpoint: { browseId: CHANNEL } } }],
+      runs: [{ text: 'Nova - Topic', navigationEndpoint: { browseEndpoint: { browseId: CHANNEL } } }],
     },
     lengthText: { simpleText: '3:20' },
     thumbnail: { thumbnails: [{ url: 'small' }, { url: 'large' }] },

@@ -1,4 +1,5 @@
 import { isExplicitText } from '../../shared/library-rules';
+import { withoutTopic } from '../../shared/names';
 import { isSpamOrUnofficial, parseDurationSeconds } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
 import { DESKTOP_BROWSER, origins } from '../outside/origins';
@@ -51,7 +52,7 @@ function readVideo(video: unknown): Track {
   const id = textAt(video, 'videoId');
   const title = textAt(video, 'title', 'runs', 0, 'text');
   const [owner] = artistRuns(at(video, 'ownerText', 'runs'));
-  const artist = textAt(video, 'ownerText', 'runs', 0, 'text') || 'unknown artist';
+  const artist = withoutTopic(textAt(video, 'ownerText', 'runs', 0, 'text')) || 'unknown artist';
   const isExplicit =
     isExplicitText(title) ||
     listAt(video, 'badges').some((badge) =>

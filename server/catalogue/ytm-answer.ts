@@ -1,4 +1,4 @@
-import { leadArtist } from '../../shared/names';
+import { leadArtist, withoutTopic } from '../../shared/names';
 import type { Track } from '../../shared/track';
 import { at, listAt, textAt } from './json';
 import { channelId } from './youtube-ids';
@@ -34,7 +34,7 @@ export function bulletParts(runs: readonly unknown[]): string[] {
 export function artistRuns(runs: unknown): CreditedArtist[] {
   const credited: CreditedArtist[] = [];
   for (const run of listAt(runs)) {
-    const name = textAt(run, 'text');
+    const name = withoutTopic(textAt(run, 'text'));
     const id = channelId(at(run, 'navigationEndpoint', 'browseEndpoint', 'browseId'));
     if (name && id) credited.push({ name, id });
   }

@@ -134,6 +134,9 @@ describe.runIf(inWorld)('lyrics', () => {
     writeFileSync(path.join(core.customLyricsDir, 'ac_dc_it_s_on.lrc'), 'own');
     writeFileSync(path.join(core.lyricsDir, 'the__band___caf_.lrc'), 'copy');
     expect(await lyrics({ artist: 'AC/DC', title: "It's  On", online: '0' })).toBe('own');
+    // Named for "Velvet Kiosk - Topic".
+    writeFileSync(path.join(core.customLyricsDir, '152efade20a1c05a.lrc'), 'own');
+    expect(await lyrics({ artist: 'Velvet Kiosk', title: 'Low', online: '0' })).toBe('own');
     expect(await lyrics({ artist: 'The  Band', title: 'Caf!', online: '0' })).toBe('copy');
     expect(await lyrics({ artist: 'The  Band', title: 'Café', online: '0' })).toBe('');
   });

@@ -1,7 +1,14 @@
 /** A song's names as Last.fm files them: without what a video's title and channel add. */
 
 import { type ScrobbleMeta, scrobbleDuration } from '../../../shared/lastfm';
-import { channelOwner, isSameName, leadArtist, lettersOf, withoutGuests } from '../../../shared/names';
+import {
+  channelOwner,
+  isNobody,
+  isSameName,
+  leadArtist,
+  lettersOf,
+  withoutGuests,
+} from '../../../shared/names';
 import { cleanVideoTitle, withoutNotes } from '../../../shared/songs/video-title';
 import { lastfmText } from '../../../shared/tidy-text';
 import type { Track } from '../../../shared/track';
@@ -12,7 +19,6 @@ type Song = Partial<Track> & { album?: unknown };
 const ALTERED = /\s*[([]\s*(?:explicit|clean|slowed(?:\s*\+\s*reverb)?|sped\s*up|nightcore)\s*[)\]]/gi;
 /** Who is called so posts other people's songs, as "Artist - Song". */
 const LABEL = /(?:vevo|official|records|music|tv|channel)$/i;
-const NOBODY = /^(?:unknown artist)?$/i;
 
 /** A new value is a new listen. */
 export function trackKey(song: Song | null): string {
@@ -26,7 +32,7 @@ export function cleanMeta(song: Song | null): ScrobbleMeta | undefined {
   const title = withoutNotes(lastfmText(song.title).replace(ALTERED, ''));
   const named = namesOf(title, uploader);
   const artist = leadOf(named.artist, channelOwner(uploader), song.leadArtist);
-  if (!title || NOBODY.test(artist)) return undefined;
+  if (!title || isNobody(artist)) return undefined;
 
   const album = lastfmText(song.album);
   const duration = scrobbleDuration(song.duration);
@@ -37,7 +43,7 @@ export function cleanMeta(song: Song | null): ScrobbleMeta | undefined {
 function namesOf(title: string, uploader: string): { artist: string; title: string } {
   const owner = channelOwner(uploader);
   const named = cleanVideoTitle(title, uploader);
-  const isTold = isSameName(named.artist, owner) || NOBODY.test(owner) || LABEL.test(uploader);
+  const isTold = isSameName(named.artist, owner) || isNobody(owner) || LABEL.test(uploader);
   return isTold ? named : { artist: owner, title };
 }
 

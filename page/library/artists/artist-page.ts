@@ -1,7 +1,7 @@
 /** The page of one artist. Each opening empties it, and answers to an earlier one are dropped. */
 
 import type { ArtistPage, ArtistQuery } from '../../../shared/artists-and-albums';
-import { cleanArtistName } from '../../../shared/names';
+import { channelOwner, isNobody } from '../../../shared/names';
 import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
@@ -27,11 +27,12 @@ export function openArtistProfile({ name, id, video }: ArtistQuery): void {
   if (state.currentView === 'artist') byId('main-content')?.scrollTo(0, 0);
   else state.previousView = state.currentView;
   switchView('artist');
-  void loadArtist({ name: cleanArtistName(name), ...(id ? { id } : video ? { video } : {}) });
+  void loadArtist({ name: channelOwner(name), ...(id ? { id } : video ? { video } : {}) });
 }
 
 export function openTrackArtist(track: Track | null | undefined): void {
-  if (track) openArtistProfile({ name: track.artist, id: track.artistId, video: trackVideoId(track) });
+  if (track && !isNobody(track.artist))
+    openArtistProfile({ name: track.artist, id: track.artistId, video: trackVideoId(track) });
 }
 
 function trackVideoId({ url, id, platform }: Track): string {

@@ -1,7 +1,7 @@
 /** What the menu of a song offers. */
 
 import { isArtistBlocked, isSongBlocked } from '../../../shared/library-rules';
-import { leadArtist } from '../../../shared/names';
+import { isNobody, leadArtist } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import type { OwnText } from '../../shell/words';
 import { openTrackArtist } from '../artists/artist-page';
@@ -11,7 +11,7 @@ import { openAddToPlaylistModal } from '../playlists/add-dialog';
 import { removeTrackFromCurrentPlaylist } from '../playlists/removing';
 import { addSongToQueue, playSongNext } from './queue-actions';
 import { playRow } from './row-play';
-import { hasArtist, type RowSong } from './track-row';
+import type { RowSong } from './track-row';
 
 export interface MenuItem {
   label: OwnText;
@@ -35,7 +35,9 @@ export function menuItemsFor(song: RowSong): MenuItem[] {
     { label: 'Add to queue', icon: 'queue', run: () => addSongToQueue(track) },
     { label: 'Add to playlist…', icon: 'playlist-add', run: () => openAddToPlaylistModal(track) },
     favoriteItem(track),
-    hasArtist(track) ? { label: 'Go to artist', icon: 'artist', run: () => openTrackArtist(track) } : null,
+    isNobody(track.artist)
+      ? null
+      : { label: 'Go to artist', icon: 'artist', run: () => openTrackArtist(track) },
     ...addedItems.map((itemFor) => itemFor(song)),
     removeItem(song),
     blockSongItem(track),
@@ -64,7 +66,7 @@ function blockSongItem(track: Track): MenuItem | null {
 }
 
 function blockArtistItem(track: Track): MenuItem | null {
-  const name = hasArtist(track) && (track.leadArtist ?? leadArtist(track.artist));
+  const name = !isNobody(track.artist) && (track.leadArtist ?? leadArtist(track.artist));
   if (!name) return null;
   const label = isArtistBlocked(getBlocks().artists, name) ? 'Unblock artist' : 'Block artist';
   return { label, icon: 'block', run: () => toggleBlockArtist(name) };

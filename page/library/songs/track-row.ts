@@ -1,6 +1,7 @@
 /** The one row in which a song stands, whatever the list. */
 
 import { isTrackExplicit } from '../../../shared/library-rules';
+import { isNobody } from '../../../shared/names';
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { songCover } from '../../shell/covers/cover-fallbacks';
@@ -110,7 +111,7 @@ export function showCover(row: Element): void {
 function showArtist(row: Element, track: Track): void {
   const name = part(row, 'track-artist');
   showName(name, track.artist, 'unknown artist');
-  const isLink = name?.classList.toggle('artist-link', hasArtist(track));
+  const isLink = name?.classList.toggle('artist-link', !isNobody(track.artist));
   if (isLink) name?.setAttribute('title', T('view artist profile'));
   else name?.removeAttribute('title');
 }
@@ -126,10 +127,6 @@ export function showSelected(row: Element): void {
   const check = part(row, 'track-check');
   if (!isSelectable) check?.remove();
   else if (!check) row.prepend(make('span', 'track-check', icon('check')));
-}
-
-export function hasArtist({ artist }: Track): boolean {
-  return Boolean(artist) && artist.toLowerCase() !== 'unknown artist';
 }
 
 export function showHeart(row: Element): void {

@@ -1,7 +1,7 @@
 /** Who an artist is. Several can share a name, so their channel decides wherever it can be told. */
 
 import type { ArtistPage } from '../../../shared/artists-and-albums';
-import { cleanArtistName } from '../../../shared/names';
+import { channelOwner } from '../../../shared/names';
 import { isVideoId } from '../../../shared/songs/video-id';
 import { BadRequest } from '../../answers';
 import type { Asked, Reply } from '../../handler';
@@ -28,7 +28,7 @@ export async function handleArtist({
 
 /** Never fails: a source that does is only missing from the page. */
 export async function fetchArtistInfo(asked: string, id = '', video = ''): Promise<ArtistPage> {
-  const name = cleanArtistName(asked);
+  const name = channelOwner(asked);
   const channel = await resolveArtistId(name, id, video);
   if (channel) return artistCache.get(`id:${channel}`, () => lookupYtmArtist(channel, name));
   return artistCache.get(`name:${name.toLowerCase()}`, async () => {

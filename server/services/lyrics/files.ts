@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { LyricsSource } from '../../../shared/api';
+import { withoutTopic } from '../../../shared/names';
 import { core, log } from '../../core';
 import { replaceFile } from '../../state-files';
 
@@ -12,14 +13,27 @@ export interface SongName {
 }
 
 /** Names the song's files. */
-export function lyricsKey({ title, artist }: SongName): string {
+export function lyricsKey(song: SongName): string {
+  return keyOf(ownName(song));
+}
+
+function keyOf({ title, artist }: SongName): string {
   const name = [artist, title].map((text) => text.trim().toLowerCase()).join('\0');
   return createHash('sha1').update(name).digest('hex').slice(0, 16);
 }
 
+function ownName({ title, artist }: SongName): SongName {
+  return { title, artist: withoutTopic(artist.trim()) };
+}
+
 /** The listener's own lyrics; empty where they were removed, null where there never were any. */
 export function readCustomLyrics(song: SongName): string | null {
-  return read(getCustomLyricsPath(song)) ?? (hasOlderNames(song) ? read(legacyCustomLyricsPath(song)) : null);
+  const own = ownName(song);
+  // Earlier versions knew many an artist by the name of a channel.
+  const names = [own, { ...own, artist: `${own.artist} - Topic` }];
+  const files = names.map((name) => path.join(core.customLyricsDir, `${keyOf(name)}.lrc`));
+  if (hasOlderNames(song)) files.push(...names.map(legacyCustomLyricsPath));
+  return files.map(read).find((text) => text !== null) ?? null;
 }
 
 /** Fails where the file can't be written. */

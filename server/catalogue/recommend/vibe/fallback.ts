@@ -48,7 +48,6 @@ function passes(song: Track, { heard }: Taste): boolean {
 
 function scoreDiscoveryCandidate({ artist, title, duration }: Track, profile: VibeProfile): number {
   let score = 1 + Math.random() * 1.5;
-  if (/-\s*topic$/i.test(artist)) score += 1.5;
   if (/.\s-\s./.test(title)) score += 1;
   if (isTopArtist(profile, artist)) score += 3;
   const likesCyrillic = profile.dominantScript === 'Cyrillic';
