@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
 import { on } from '../shell/events';
+import { togglePrivateSession } from '../shell/private-session';
 import { state } from '../shell/state';
 import * as toasts from '../shell/toasts';
 import { setSleepTimer } from './controls/sleep-timer';
@@ -18,7 +19,7 @@ import { currentLoad } from './load';
 import { pauseSmooth } from './playback';
 import { appendSongs, beginList, beginRun, emptyQueue, queueRun } from './queue/queue';
 import { playNext, playPrev } from './queue/queue-moves';
-import { saveQueueState } from './queue/queue-store';
+import { saveQueueState, setUpQueueSaves } from './queue/queue-store';
 import { restoreQueueState } from './queue/restore';
 import { setUpRecovery } from './recovery';
 import { audioEngine } from './sound/engine';
@@ -559,6 +560,26 @@ test('the queue comes back paused, and Play goes on where it was', async () => {
   void playTrack(state.queue[0]);
   await hear();
   expect(audio.currentTime).toBe(0);
+});
+
+test('the stored queue is the one from before a private session, until a song starts outside it', async () => {
+  const stored = () => JSON.parse(localStorage.getItem('plovik_queue_state') ?? '').queue[0].id;
+  const play = async (id: string) => {
+    void playList({ songs: [song(id)], from: 0, as: 'list' });
+    await hear();
+    await settle(1000);
+  };
+  setUpQueueSaves();
+  restoreQueueState();
+  await play('a');
+  togglePrivateSession();
+  await play('secret');
+  togglePrivateSession();
+  togglePlayPause();
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(stored()).toBe('a');
+  await play('b');
+  expect(stored()).toBe('b');
 });
 
 test.each([

@@ -107,6 +107,10 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
   test('a private session leaves no trace in the History, the statistics or the audience', async () => {
     await page.evaluate(() => window.SelvoPrivate?.toggle());
     await play(3);
+    await page.evaluate(() => {
+      window.PlovikCore?.togglePlay();
+      window.SelvoPrivate?.toggle();
+    });
     await page.reload();
     await page.waitForFunction(() => 'PlovikCore' in window);
     const start = {
@@ -116,7 +120,9 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
     };
     await expect.poll(counted, SOON).toContainEqual(expect.objectContaining(start));
     const stored = await page.evaluate(() =>
-      ['varnoli_history', 'plovik_listens_v1', 'selvo-audience-q'].map((key) => localStorage.getItem(key)),
+      ['varnoli_history', 'plovik_listens_v1', 'selvo-audience-q', 'plovik_queue_state'].map((key) =>
+        localStorage.getItem(key),
+      ),
     );
     expect(JSON.stringify([stored, await batches()])).not.toContain(openSongs()[3]?.title);
   });

@@ -4,6 +4,7 @@ import { LISTENS_KEY } from '../../../shared/listens/listen-db';
 import { STORES } from '../../../shared/sync/stores';
 import { undoDelete } from '../../library/playlists/undo';
 import { emptyQueue } from '../../player/queue/queue';
+import { forgetQueueState } from '../../player/queue/queue-store';
 import { isRecord, safeJson } from '../../shell/base';
 import { notesKey } from '../../shell/storage/stored-moves';
 import { LIST_KEYS } from '../../shell/storage/stored-songs';
@@ -52,6 +53,7 @@ export async function bringLibraryOf({ user }: { user: string }): Promise<boolea
     endAllLinks();
     reload(libraryKeys());
     // It would play the former owner's songs into the newcomer's history.
+    forgetQueueState();
     emptyQueue();
   });
   return true;

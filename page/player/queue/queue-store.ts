@@ -2,6 +2,7 @@
 
 import { isSameTrack } from '../../../shared/songs/track-id';
 import { isRecord, safeJson } from '../../shell/base';
+import { on } from '../../shell/events';
 import { isPrivateSession } from '../../shell/private-session';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
@@ -25,6 +26,8 @@ const SAVED_BEFORE = 100;
 let timer = 0;
 /** Before the saved queue was restored there is nothing worth keeping. */
 let isSaving = false;
+/** It was changed in a private session. When that ends, its songs are still there. */
+let isPrivate = false;
 
 export function allowQueueSaves(isAllowed: boolean): void {
   isSaving = isAllowed;
@@ -32,6 +35,7 @@ export function allowQueueSaves(isAllowed: boolean): void {
 
 /** Further changes don't put the save off: a crash may come at any time. */
 export function scheduleQueueSave(): void {
+  isPrivate ||= isPrivateSession();
   timer ||= window.setTimeout(saveQueueState, SAVE_DELAY_MS);
 }
 
@@ -39,7 +43,7 @@ export function saveQueueState(): void {
   clearTimeout(timer);
   timer = 0;
   // A private session leaves the queue from before it.
-  if (!isSaving || isPrivateSession()) return;
+  if (!isSaving || isPrivate || isPrivateSession()) return;
   const { currentTrack } = state;
   const last = state.queue.length - MOST_SAVED;
   const first = Math.max(0, Math.min(state.queueIndex - SAVED_BEFORE, last));
@@ -47,6 +51,11 @@ export function saveQueueState(): void {
   const queueIndex = state.queueIndex - first;
   const saved: QueueState = { queue, queueIndex, currentTrack, position: currentPosition() };
   storeSongs(KEY, saved);
+}
+
+/** For a library that takes another one's place. */
+export function forgetQueueState(): void {
+  localStorage.removeItem(KEY);
 }
 
 export function readQueueState(): QueueState | null {
@@ -68,6 +77,11 @@ export function readQueueState(): QueueState | null {
 }
 
 export function setUpQueueSaves(): void {
+  on('plovik:song-starts', () => {
+    if (!isPrivate || isPrivateSession()) return;
+    isPrivate = false;
+    scheduleQueueSave();
+  });
   // Not "pagehide": a browser that is about to end may not wait for it.
   window.addEventListener('beforeunload', saveQueueState);
   document.addEventListener('visibilitychange', () => {
