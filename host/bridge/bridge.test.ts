@@ -14,6 +14,7 @@ vi.mock('electron', () => {
   const register = (channel: string, listener: Listener) => registered.set(channel, listener);
   return { ipcMain: { on: register, handle: register } };
 });
+vi.mock('../system/logger', () => ({ logError: () => {} }));
 vi.mock('../window/main-window', () => ({ mainWindow: () => ({ webContents: windowPage }) }));
 
 const ownPage = pathToFileURL(resolve(appRoot, 'build/pages/index.html')).href;

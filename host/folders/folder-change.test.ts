@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join, relative } from 'node:path';
+import { dirname, join, relative, sep } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setUpCore } from '../../server/core';
@@ -42,7 +42,7 @@ const write = (path: string, text = 'x') => {
 const filesIn = (dir: string) =>
   readdirSync(dir, { recursive: true, withFileTypes: true })
     .filter((entry) => !entry.isDirectory())
-    .map((entry) => relative(dir, join(entry.parentPath, entry.name)))
+    .map((entry) => relative(dir, join(entry.parentPath, entry.name)).replaceAll(sep, '/'))
     .sort();
 const contentsOf = (dir: string) => filesIn(dir).map((name) => [name, readFileSync(join(dir, name), 'utf8')]);
 const json = (path: string) => JSON.parse(readFileSync(path, 'utf8'));
@@ -225,18 +225,22 @@ test('the listener’s own files stay where they are, and ours keep to a subfold
   expect(await pick(target)).toEqual({ ok: true, dir, moved: false });
 });
 
-test('a program that is a link arrives with the folder behind it', async () => {
-  const program = join(current, 'bin', 'yt-dlp_macos', 'yt-dlp_macos');
-  write(program, 'program');
-  write(join(current, 'bin', 'yt-dlp_macos', '_internal', 'Versions', 'Python'), 'library');
-  symlinkSync('Versions/Python', join(current, 'bin', 'yt-dlp_macos', '_internal', 'Python'));
-  symlinkSync(program, join(current, 'bin', 'yt-dlp'));
-  const target = join(home, 'new');
-  expect(await pick(target)).toMatchObject({ ok: true });
-  expect(existsSync(join(current, 'bin'))).toBe(false);
-  expect(readFileSync(join(target, 'bin', 'yt-dlp'), 'utf8')).toBe('program');
-  expect(readFileSync(join(target, 'bin', 'yt-dlp_macos', '_internal', 'Python'), 'utf8')).toBe('library');
-});
+// Only macOS has such programs, and Windows makes no links for ordinary users.
+test.skipIf(process.platform === 'win32')(
+  'a program that is a link arrives with the folder behind it',
+  async () => {
+    const program = join(current, 'bin', 'yt-dlp_macos', 'yt-dlp_macos');
+    write(program, 'program');
+    write(join(current, 'bin', 'yt-dlp_macos', '_internal', 'Versions', 'Python'), 'library');
+    symlinkSync('Versions/Python', join(current, 'bin', 'yt-dlp_macos', '_internal', 'Python'));
+    symlinkSync(program, join(current, 'bin', 'yt-dlp'));
+    const target = join(home, 'new');
+    expect(await pick(target)).toMatchObject({ ok: true });
+    expect(existsSync(join(current, 'bin'))).toBe(false);
+    expect(readFileSync(join(target, 'bin', 'yt-dlp'), 'utf8')).toBe('program');
+    expect(readFileSync(join(target, 'bin', 'yt-dlp_macos', '_internal', 'Python'), 'utf8')).toBe('library');
+  },
+);
 
 test('a whole drive can be picked', async () => {
   drive = join(home, 'drive');

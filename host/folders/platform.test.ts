@@ -57,10 +57,11 @@ test.each([
 
 test('recording a folder keeps everything else in the configuration', () => {
   config('{"dataDir": "/music", "later": [1]}');
-  expect(setDownloadDir('/songs')).toBe('/songs');
+  const songs = resolve('/songs');
+  expect(setDownloadDir(songs)).toBe(songs);
   expect(setDataDir('')).toBe(defaultDataDir());
-  expect(JSON.parse(readFileSync(configPath(), 'utf8'))).toEqual({ downloadDir: '/songs', later: [1] });
-  expect(resolveDownloadDir()).toBe('/songs');
+  expect(JSON.parse(readFileSync(configPath(), 'utf8'))).toEqual({ downloadDir: songs, later: [1] });
+  expect(resolveDownloadDir()).toBe(songs);
   expect(readdirSync(dirname(configPath()))).toEqual(['config.json']);
 });
 
@@ -70,7 +71,8 @@ test('a configuration that cannot be replaced fails whole and stays readable', (
   expect(readdirSync(dirname(configPath()))).toEqual(['config.json']);
 });
 
-test('the first run ends with its marker', () => {
+// On Windows the marker lies outside of every home folder.
+test.skipIf(process.platform === 'win32')('the first run ends with its marker', () => {
   expect(tutorialDone()).toBe(false);
   expect(markTutorialDone()).toBe(true);
   expect(tutorialDone()).toBe(true);

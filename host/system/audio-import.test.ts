@@ -70,10 +70,8 @@ test('folders are searched four levels deep, without what is hidden, for a thous
   }
   const found: string[] = [];
   await audioFilesIn(join(home, 'music'), found);
-  expect(found.map((path) => path.slice(home.length)).sort()).toEqual([
-    '/music/1/2/3/4/b.FLAC',
-    '/music/a.mp3',
-  ]);
+  const songs = ['music/1/2/3/4/b.FLAC', 'music/a.mp3'].map((name) => join(home, name));
+  expect(found.sort()).toEqual(songs);
 
   for (let index = 0; index < 1001; index++) file(`many/${index}.ogg`, '');
   const many: string[] = [];

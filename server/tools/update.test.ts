@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
@@ -19,11 +27,12 @@ afterAll(() => {
   rmSync(home, { recursive: true });
 });
 
-/** A yt-dlp that writes down how it was called. */
+/** A yt-dlp that writes down how it was called. On a Mac it is a link to the program behind it. */
 function place(dir: string, exitCode = 0): { calls: () => string } {
   const notes = path.join(dir, 'calls');
   const script = `#!/bin/sh\necho "$@" >> '${notes}'\nexit ${exitCode}\n`;
-  writeFileSync(path.join(dir, 'yt-dlp'), script, { mode: 0o755 });
+  writeFileSync(path.join(dir, 'program'), script, { mode: 0o755 });
+  symlinkSync(path.join(dir, 'program'), path.join(dir, 'yt-dlp'));
   return { calls: () => (existsSync(notes) ? readFileSync(notes, 'utf8') : '') };
 }
 

@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { DOCUMENTS } from '../../../shared/storage/documents';
 import { SETTINGS } from '../../../shared/storage/settings';
@@ -8,10 +9,10 @@ const NOT_STORED = ['selvo_maj_session', 'plovik_custom_bg_enabled', 'plovik_sho
 
 test('whose a stored key is stands in the tables, whichever room writes it', () => {
   const files = ['page', 'universes'].flatMap((folder) =>
-    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => `${folder}/${file}`),
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
   );
   // The anime site has a storage of its own.
-  const ours = files.filter((file) => /(?<!\.test)\.ts$/.test(file) && !file.includes('anime/site/'));
+  const ours = files.filter((file) => /(?<!\.test)\.ts$/.test(file) && !file.includes(join('anime', 'site')));
   const named = ours.flatMap((file) =>
     Array.from(readFileSync(file, 'utf8').matchAll(/'((?:plovik|varnoli|selvo)_\w+)'/g), ([, key]) => key),
   );
