@@ -42,7 +42,7 @@ export class FrameContents extends BridgedContents {
   }
 
   press(letter: string): void {
-    this.page?.press(letter);
+    if (!this.destroyed) this.page?.press(letter);
   }
 
   close(): void {

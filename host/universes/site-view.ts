@@ -95,7 +95,7 @@ export class SiteView {
   hide(): void {
     this.isWanted = false;
     this.pause();
-    this.leaveFullScreen();
+    if (this.isFullScreen) void this.run('document.exitFullscreen()');
     this.place();
   }
 
@@ -209,6 +209,7 @@ export class SiteView {
       else this.fail('it left its own pages');
     };
     const fillWindow = (isFullScreen: boolean) => step(() => Object.assign(this, { isFullScreen }));
+    const followWindow = () => void this.run('document.exitFullscreen()');
     contents.on('did-start-loading', () => step(() => (this.loading = true)));
     contents.on('did-stop-loading', () => step(() => (this.loading = false)));
     contents.on('did-navigate', (_event, url) => step(() => arrive(url)));
@@ -234,14 +235,13 @@ export class SiteView {
       // Added again, it lies above the other views.
       if (view === this.view) window?.contentView.addChildView(view);
       // Left by the window's own button, as on macOS, the page isn't told.
-      window?.once('leave-full-screen', () => this.leaveFullScreen());
+      window?.once('leave-full-screen', followWindow);
       fillWindow(true);
     });
-    contents.on('leave-html-full-screen', () => fillWindow(false));
-  }
-
-  private leaveFullScreen(): void {
-    if (this.isFullScreen) void this.run('document.exitFullscreen()');
+    contents.on('leave-html-full-screen', () => {
+      mainWindow()?.off('leave-full-screen', followWindow);
+      fillWindow(false);
+    });
   }
 
   private takeDocument(): void {

@@ -26,6 +26,7 @@ describe.runIf(inWorld)('the film universe', () => {
     writeFileSync(join(desktop, 'opened'), '');
     writeFileSync(join(desktop, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${desktop}/opened\n`, { mode: 0o755 });
     app = await launchWithServer({
+      onStandIn: true,
       env: { PATH: `${desktop}:${process.env.PATH}`, SELVO_ANIME_SITE: ANIME_URL },
     });
     ear = await Ear.of(app);
@@ -53,6 +54,14 @@ describe.runIf(inWorld)('the film universe', () => {
   test('without the network it says so, and opens signed in once that is back', async () => {
     expect(existsSync(partitionFolder(app, 'film'))).toBe(false);
     await world.network(false);
+    await pressTab('Culture');
+    await page.locator('.site-failure').waitFor();
+    await pressInBar('Musique');
+    await page.locator('.site-failure').waitFor({ state: 'hidden' });
+    for (const isMuted of ['1', '0']) {
+      app.process.send?.({ type: 'm' });
+      await expect.poll(() => page.evaluate(() => localStorage.getItem('plovik_muted'))).toBe(isMuted);
+    }
     await pressTab('Culture');
     await page.locator('.site-failure').waitFor();
     await world.network(true);
@@ -126,7 +135,7 @@ describe.runIf(inWorld)('the film universe', () => {
     app.process.send?.({ window: 'return' });
     press();
     await expect.poll(keys).toBe(2);
-    expect(await page.evaluate(() => localStorage.getItem('plovik_muted'))).toBeNull();
+    expect(await page.evaluate(() => localStorage.getItem('plovik_muted'))).toBe('0');
   });
 
   test('full screen left by the window’s button is left by the film too', async () => {

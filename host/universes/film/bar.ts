@@ -2,6 +2,7 @@ import { type BrowserWindow, WebContentsView } from 'electron';
 import type { FilmState } from '../../../shared/film';
 import { hearAsFilmBar } from '../../bridge/handle';
 import { logError } from '../../system/logger';
+import { giveKeyboardTo } from '../../window/keyboard';
 import { pagePath } from '../../window/pages';
 import { keepToOwnPages, ownPagePreferences } from '../../window/window';
 import { followFilmBar } from '../../window/window-buttons';
@@ -36,6 +37,8 @@ export class FilmBar {
     this.state = state;
     this.view.setVisible(!state.settings);
     followFilmBar(!state.settings);
+    // A press on it has left the keyboard here.
+    if (state.settings) giveKeyboardTo(this.window.webContents);
     this.page.send('selvo-film-state', state);
   }
 
@@ -49,7 +52,10 @@ export class FilmBar {
 
   close(): void {
     followFilmBar(false);
-    if (!this.window.isDestroyed()) this.window.contentView.removeChildView(this.view);
+    if (!this.window.isDestroyed()) {
+      this.window.contentView.removeChildView(this.view);
+      giveKeyboardTo(this.window.webContents);
+    }
     if (!this.page.isDestroyed()) this.page.close();
   }
 }
