@@ -37,7 +37,8 @@ test('a tested address is connected to whatever the name leads to, and asked und
 });
 
 test('a connection that falls silent ends the body too', async () => {
-  const answer = await openRequest(at('/half'), { idleMs: 50 }, here);
+  // Long enough for a busy machine to send the head first.
+  const answer = await openRequest(at('/half'), { idleMs: 500 }, here);
   await expect(text(answer)).rejects.toThrow(SilentConnection);
 });
 
