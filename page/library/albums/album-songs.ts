@@ -31,7 +31,7 @@ const list = () => byId('album-tracks-list');
 
 export function awaitAlbumSongs(): void {
   setColumn(null);
-  renderWaiting(list());
+  renderWaiting(list(), "Waiting for the album's songs…");
 }
 
 export function showAlbumFailure(): void {

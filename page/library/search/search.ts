@@ -17,6 +17,8 @@ const MAX_RESULTS = 20;
 /** Shorter ones name no artist and no album. */
 const LEAST_NAME = 3;
 
+const SERVICES = { youtube: 'YouTube', ytmusic: 'YouTube Music', soundcloud: 'SoundCloud' };
+
 const OFFLINE = 'Offline: connect to the internet to search new tracks';
 const FAILED = 'Search failed. Try again in a moment.';
 
@@ -44,13 +46,13 @@ async function search(query: string): Promise<void> {
   switchView('discover');
   showResults(true);
   emptySearchExtras();
-  renderWaiting(songList());
+  const { platform } = state;
+  renderWaiting(songList(), Tm('Waiting for {0}…', [SERVICES[platform]]));
   const albums = names && get('searchAlbums') ? fetchAlbumsForSearch(query) : [];
   if (!navigator.onLine) {
     renderNotice(songList(), OFFLINE);
     return;
   }
-  const { platform } = state;
   const request = { query: { q: query.toLowerCase(), platform, limit: MAX_RESULTS } };
   const answer = await api('GET /api/search', request).catch(() => null);
   if (!isLatest()) return;

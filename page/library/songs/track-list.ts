@@ -3,7 +3,7 @@
 import type { Track } from '../../../shared/track';
 import { byId } from '../../shell/elements';
 import { make } from '../../shell/widgets/make';
-import { I18N, type OwnText } from '../../shell/words';
+import { I18N, type OwnText, type TranslatableMessage } from '../../shell/words';
 import { type ListWindow, listWindow, ROW_HEIGHT, SURROUNDINGS } from './list-window';
 import { markPlaying } from './row-marks';
 import { createTrackRow, fillTrackRow, moveTrackRow, songOfRow, type TrackListContext } from './track-row';
@@ -17,6 +17,7 @@ const EMPTY_TEXTS: Partial<Record<TrackListContext, OwnText>> = {
   queue: 'Queue is empty. Play a track to start.',
 };
 
+const LONG_WAIT_MS = 4000;
 const REACH_STEP = 5;
 
 const lists = new WeakMap<HTMLElement, TrackList>();
@@ -55,8 +56,19 @@ export function renderNotice(container: HTMLElement | null | undefined, text: Ow
   renderInstead(container, make('div', 'list-empty', notice));
 }
 
-export function renderWaiting(container: HTMLElement | null | undefined): void {
-  renderInstead(container, make('div', 'list-empty', make('span', 'spinner')));
+/** A wait that gets long is put into words. */
+export function renderWaiting(
+  container: HTMLElement | null | undefined,
+  words: OwnText | TranslatableMessage,
+): void {
+  const waiting = make('div', 'list-empty', make('span', 'spinner'));
+  renderInstead(container, waiting);
+  setTimeout(() => {
+    if (!waiting.isConnected) return;
+    const text = make('p');
+    I18N.text(text, words);
+    waiting.append(text);
+  }, LONG_WAIT_MS);
 }
 
 /** Something else in place of the songs. */

@@ -31,6 +31,7 @@ export const home = {
   'YouTube Music is unavailable': 'YouTube Music est indisponible',
   'Offline: connect to the internet to search new tracks':
     'Hors ligne : connecte-toi à Internet pour rechercher de nouveaux titres',
+  'Waiting for {0}…': 'En attente de {0}…',
   'Search failed. Try again in a moment.': 'La recherche a échoué. Réessaie dans un instant.',
   'Save at least 5 tracks to tune My Wave': 'Enregistre au moins 5 titres pour affiner Ma Vague',
   'Playing {0}': 'Lecture : {0}',

@@ -48,6 +48,7 @@ export const library = {
   'This album does not exist': 'Cet album n’existe pas',
   '1 track not found': '1 titre introuvable',
   '{0} tracks not found': '{0} titres introuvables',
+  "Waiting for the album's songs…": 'En attente des titres de l’album…',
   'Could not load this album. Try again in a moment.':
     'Impossible de charger cet album. Réessaie dans un instant.',
   '1 album saved': '1 album enregistré',
