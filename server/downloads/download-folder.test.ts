@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest';
-import { savedName } from './download-folder';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { findDownloadedFile, savedName } from './download-folder';
 
 test.each([
   ['AC/DC', 'Who  Made\tWho? ', 'ACDC - Who Made Who'],
@@ -15,4 +18,13 @@ test('a name is never longer than a disk takes, nor cut inside a character', () 
   const name = savedName('ab', '海'.repeat(200));
   expect(name).toBe(`ab - ${'海'.repeat(78)}`);
   expect(Buffer.byteLength(`${name}.flac`)).toBeLessThan(255);
+});
+
+test("a file that was named by the channel is still the artist's song", async () => {
+  const dir = await mkdtemp(path.join(tmpdir(), 'downloads-'));
+  onTestFinished(() => rm(dir, { recursive: true }));
+  const file = 'Velvet Kiosk - Topic - Low.opus';
+  await writeFile(path.join(dir, file), '');
+  for (const artist of ['Velvet Kiosk', 'Velvet Kiosk - Topic'])
+    expect(await findDownloadedFile('Low', artist, dir)).toBe(file);
 });

@@ -4,6 +4,7 @@ import { homedir } from 'node:os';
 import path from 'node:path';
 import type { SavedFile } from '../../shared/api';
 import { AUDIO_EXTS, extensionOf } from '../../shared/audio-file-check';
+import { withoutTopic } from '../../shared/names';
 import { sendText } from '../answers';
 import { core } from '../core';
 import { sendFileWithRange } from '../file-range';
@@ -90,7 +91,10 @@ export async function findDownloadedFile(
     downloadsIndex = { dir, until: Date.now() + DOWNLOADS_INDEX_TTL, files: listSongs(dir) };
   }
   const files = await downloadsIndex.files;
-  return files.get(savedName(artist, title).toLowerCase()) ?? null;
+  // Earlier versions named many an artist by a channel.
+  const by = withoutTopic(artist);
+  const names = [by, `${by} - Topic`].map((name) => savedName(name, title).toLowerCase());
+  return names.map((name) => files.get(name)).find(Boolean) ?? null;
 }
 
 async function listSongs(dir: string): Promise<Map<string, string>> {

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { withoutTopic } from '../../shared/names';
 import { BadRequest } from '../answers';
 import type { Asked } from '../handler';
 import { Program } from '../stream/program';
@@ -32,7 +33,7 @@ export function readEncoding(query: Asked<'POST /api/encode'>['query']): Encodin
   if (start && end && start >= end) throw new BadRequest('The part ends before it begins');
   return {
     title,
-    artist,
+    artist: withoutTopic(artist),
     format: FORMATS.find((format) => format === query.format?.toLowerCase()) ?? 'mp3',
     quality: /^\d+$/.test(quality) ? quality : '0',
     start,
