@@ -27,7 +27,11 @@ interface ApiRoutes extends LastfmRoutes {
   'GET /api/prefetch': { query: PrefetchQuery; answer: Done };
   'GET /api/local-track': { query: { id: string }; answer: Bytes };
   'GET /api/audio-proxy': { query: { url: string }; answer: Bytes };
-  'GET /api/image-proxy': { query: { url?: string; artist?: string; title?: string }; answer: Bytes };
+  /** `since` tells when the network last came back, in epoch ms: what failed before is tried again. */
+  'GET /api/image-proxy': {
+    query: { url?: string; artist?: string; title?: string; since?: number };
+    answer: Bytes;
+  };
   'GET /api/local-thumbnail': { query: { id: string }; answer: Bytes };
 
   'POST /api/state': { body: AppState; answer: Done };

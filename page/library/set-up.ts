@@ -1,6 +1,7 @@
 /** Wires the library, once the page's elements are known. */
 
-import { nextTrackArt, resizeSongCovers } from '../shell/covers/cover-fallbacks';
+import { updateNowPlayingUI } from '../player/now-playing/now-playing';
+import { nextTrackArt, resizeSongCovers, retryCovers } from '../shell/covers/cover-fallbacks';
 import { setUpSavedCovers } from '../shell/covers/saved-covers';
 import { on } from '../shell/events';
 import { runSteps } from '../shell/start/steps';
@@ -35,6 +36,10 @@ import { setUpViewPlaces } from './view-places';
 
 export function setUpLibrary(): void {
   window.plovikArtNext = nextTrackArt;
+  window.addEventListener('online', () => {
+    retryCovers();
+    if (state.currentTrack) updateNowPlayingUI(state.currentTrack);
+  });
   runSteps([
     setUpSongMenu,
     setUpRowEvents,

@@ -19,7 +19,7 @@ const EXTRACT_LIMIT_MS = 20_000;
 const SEARCH_PAUSE_MS = 4000;
 
 const localCoverQueue: string[] = [];
-/** Each song gets one try in a run of the application. */
+/** Each song is looked up once in a run of the application. */
 const localCoverQueued = new Set<string>();
 let isWorking = false;
 let lastOnlineCoverLookup = 0;
@@ -73,8 +73,13 @@ async function findOnline(item: LibraryItem, cover: string): Promise<void> {
   const pause = lastOnlineCoverLookup + SEARCH_PAUSE_MS - Date.now();
   if (pause > 0) await wait(pause, undefined, { ref: false });
   lastOnlineCoverLookup = Date.now();
-  const picture = await fetchOnlineCover(item);
-  if (picture) await storePicture(cover, picture);
+  try {
+    const picture = await fetchOnlineCover(item);
+    if (picture) await storePicture(cover, picture);
+  } catch {
+    // The store couldn't be asked: the next listing of the song asks again.
+    localCoverQueued.delete(item.id);
+  }
 }
 
 export async function handleLocalCover({ response, query }: Served<'GET /api/local-cover'>): Promise<void> {

@@ -13,9 +13,9 @@ const COVER_PAUSE_MS = 60 * 60_000;
 const USER_AGENT =
   'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120 Safari/537.36';
 
-/** Until when a picture host is left alone after it failed. */
+/** When a picture host failed: it is left alone for a while. */
 const imageHostFails = new Map<string, number>();
-/** Until when a song that has no cover online isn't looked up again. */
+/** When a song was found to have no cover online. */
 const imageCoverMisses = new Map<string, number>();
 
 /**
@@ -28,7 +28,8 @@ export async function handleImageProxy({ response, query }: Served<'GET /api/ima
   const title = (query.title ?? '').slice(0, 300);
   if ((url && !isSafeMediaUrl(url)) || url.length > 2048 || (!url && !title)) return sendText(response, 400);
 
-  const picture = (url && (await pictureAt(url))) || (title && (await coverOf(artist, title)));
+  const since = Number(query.since) || 0;
+  const picture = (url && (await pictureAt(url, since))) || (title && (await coverOf(artist, title, since)));
   if (!picture) return sendText(response, 404);
   response.writeHead(200, {
     'Content-Type': imageContentType(picture) ?? 'image/jpeg',
@@ -37,18 +38,18 @@ export async function handleImageProxy({ response, query }: Served<'GET /api/ima
   response.end(picture);
 }
 
-async function pictureAt(url: string): Promise<Buffer | null> {
+async function pictureAt(url: string, since: number): Promise<Buffer | null> {
   const copy = path.join(core.thumbnailsDir, `proxy-${sha1(url)}.img`);
   const kept = await readPicture(copy);
   if (kept) return kept;
-  const picture = await fetchProxiedImage(url);
+  const picture = await fetchProxiedImage(url, since);
   if (picture) void storePicture(copy, picture);
   return picture;
 }
 
-async function fetchProxiedImage(url: string): Promise<Buffer | null> {
+async function fetchProxiedImage(url: string, since: number): Promise<Buffer | null> {
   const host = URL.canParse(url) ? new URL(url).hostname : '';
-  if ((imageHostFails.get(host) ?? 0) > Date.now()) return null;
+  if (hasJustFailed(imageHostFails.get(host), HOST_PAUSE_MS, since)) return null;
   try {
     const bytes = await fetchPicture(url, {
       headers: { 'User-Agent': USER_AGENT },
@@ -59,27 +60,31 @@ async function fetchProxiedImage(url: string): Promise<Buffer | null> {
   } catch (error) {
     if (error instanceof RefusedAddress) return null;
     imageHostFails.delete(host);
-    imageHostFails.set(host, Date.now() + HOST_PAUSE_MS);
+    imageHostFails.set(host, Date.now());
     trimCache(imageHostFails, 200);
     return null;
   }
 }
 
-async function coverOf(artist: string, title: string): Promise<Buffer | null> {
+async function coverOf(artist: string, title: string, since: number): Promise<Buffer | null> {
   const key = sha1(`${artist}\0${title}`.toLowerCase()).slice(0, 16);
   const copy = path.join(core.thumbnailsDir, `cover-${key}.jpg`);
   const kept = await readPicture(copy);
-  if (kept || (imageCoverMisses.get(key) ?? 0) > Date.now()) return kept;
+  if (kept || hasJustFailed(imageCoverMisses.get(key), COVER_PAUSE_MS, since)) return kept;
 
-  const cover = await fetchOnlineCover({ title, artist });
+  const cover = await fetchOnlineCover({ title, artist }).catch(() => null);
   if (cover) {
     void storePicture(copy, cover);
     return cover;
   }
   imageCoverMisses.delete(key);
-  imageCoverMisses.set(key, Date.now() + COVER_PAUSE_MS);
+  imageCoverMisses.set(key, Date.now());
   trimCache(imageCoverMisses, 500);
   return null;
+}
+
+function hasJustFailed(at = 0, pauseMs: number, since: number): boolean {
+  return at > since && at + pauseMs > Date.now();
 }
 
 function sha1(text: string): string {

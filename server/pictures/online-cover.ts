@@ -9,23 +9,19 @@ interface StoreSong {
   artworkUrl100?: string;
 }
 
-/** The cover that a song has in the iTunes store, or null when it isn't found there, for whatever reason. */
+/** The cover that a song has in the iTunes store; null when it has none there. Fails when the store can't be asked. */
 export async function fetchOnlineCover(song: { title: string; artist: string }): Promise<Buffer | null> {
   const title = song.title.replace(/\([^)]*\)|\[[^\]]*\]/g, '').trim();
   const artist = /^(unknown artist)?$/i.test(song.artist) ? '' : song.artist;
   if (!title) return null;
-  try {
-    const term = encodeURIComponent(`${artist} ${title}`.trim());
-    const found = (await fetchItunesJson(
-      `${origins.itunes}/search?term=${term}&entity=song&limit=5${itunesCountryParam()}`,
-    )) as { results?: StoreSong[] } | null;
-    const match = found?.results?.find((result) => isSameSong(result, title, artist));
-    if (!match?.artworkUrl100) return null;
-    const bytes = await fetchPicture(match.artworkUrl100.replace('100x100', '600x600'));
-    return bytes && bytes.length >= MIN_PICTURE_BYTES ? bytes : null;
-  } catch {
-    return null;
-  }
+  const term = encodeURIComponent(`${artist} ${title}`.trim());
+  const found = (await fetchItunesJson(
+    `${origins.itunes}/search?term=${term}&entity=song&limit=5${itunesCountryParam()}`,
+  )) as { results?: StoreSong[] } | null;
+  const match = found?.results?.find((result) => isSameSong(result, title, artist));
+  if (!match?.artworkUrl100) return null;
+  const bytes = await fetchPicture(match.artworkUrl100.replace('100x100', '600x600'));
+  return bytes && bytes.length >= MIN_PICTURE_BYTES ? bytes : null;
 }
 
 function isSameSong(result: StoreSong, title: string, artist: string): boolean {

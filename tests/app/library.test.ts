@@ -3,7 +3,9 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import type { Track } from '../../shared/track';
 import { inWorld, world } from '../world/control';
 import { Application } from './application';
+import { openSongs, showAsFavorites } from './songs';
 
+const SOON = { timeout: 20_000 };
 /** The rows in sight and their reserve, in a window of this size. */
 const MOST_ROWS = 60;
 
@@ -53,6 +55,16 @@ describe.skipIf(!inWorld)('the library', () => {
     expect(await found().first().innerText()).toContain('Tomasz Wren');
   });
 
+  test('a search says which service keeps it waiting', async () => {
+    await world.trouble('www.youtube.com/results', { silent: true });
+    await search('Ottilie Marsh');
+    await page.getByText('Waiting for YouTube…').waitFor();
+    await world.reset();
+    await search('Lucia Ferrant');
+    await found().first().waitFor();
+    expect(await page.getByText('Waiting for YouTube…').count()).toBe(0);
+  });
+
   test('a search without a network says so, and works again with it', async () => {
     await world.network(false);
     await page.waitForFunction(() => !navigator.onLine);
@@ -62,6 +74,19 @@ describe.skipIf(!inWorld)('the library', () => {
     await page.waitForFunction(() => navigator.onLine);
     await search('Low Water');
     await found().first().waitFor();
+  });
+
+  test('covers that failed without a network come with it', async () => {
+    await world.network(false);
+    await page.waitForFunction(() => !navigator.onLine);
+    await showAsFavorites(page, openSongs().slice(0, 4));
+    await expect.poll(() => favorites().locator('.track-row-thumb.art-none').count(), SOON).toBe(4);
+    await world.network(true);
+    const loaded = () =>
+      favorites()
+        .locator('img.track-row-thumb')
+        .evaluateAll((covers: HTMLImageElement[]) => covers.filter((cover) => cover.naturalWidth > 0).length);
+    await expect.poll(loaded, SOON).toBe(4);
   });
 
   test('ten thousand favourites are a list like any other', async () => {

@@ -137,6 +137,10 @@ test.runIf(inWorld)('what is no picture is not passed on, and a host that fails 
   const asked = (await world.asked(covers)).length;
   expect((await ask('/api/image-proxy', { url: `https://${covers}/other.jpg` })).status).toBe(404);
   expect(await world.asked(covers)).toHaveLength(asked);
+
+  // The network was away, and is back.
+  await world.trouble(covers, { body: picture });
+  expect((await ask('/api/image-proxy', { url, since: String(Date.now()) })).status).toBe(200);
 });
 
 test.runIf(inWorld)('a song whose picture is gone shows the cover of its album in the store', async () => {

@@ -18,11 +18,20 @@ const dominantColorsCache = new Map<string, Promise<Colours>>();
 /** Never fails: a cover that can't be read has two muted colours. */
 export function getCoverDominantColors(address: string): Promise<Colours> {
   if (!address) return Promise.resolve(WITHOUT_COVER);
-  const colours =
-    dominantColorsCache.get(address) ?? readPixels(address, SAMPLE_SIDE).then(mostFrequent, () => UNREADABLE);
+  const colours = dominantColorsCache.get(address) ?? readColours(address);
   dominantColorsCache.set(address, colours);
   capMap(dominantColorsCache, MAX_KEPT);
   return colours;
+}
+
+/** A cover that fails gets its next chance with the next request. */
+async function readColours(address: string): Promise<Colours> {
+  try {
+    return mostFrequent(await readPixels(address, SAMPLE_SIDE));
+  } catch {
+    dominantColorsCache.delete(address);
+    return UNREADABLE;
+  }
 }
 
 export function mostFrequent(pixels: Uint8ClampedArray): Colours {

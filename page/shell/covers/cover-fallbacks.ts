@@ -5,6 +5,7 @@ import { icon } from '../icons';
 import { ownCoverPath } from './cover-address';
 import { artVariants, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, trackArtCandidates } from './covers';
+import { noteOnline } from './proxied-picture';
 import { rememberTrackArt } from './saved-covers';
 
 interface Tries {
@@ -17,23 +18,47 @@ const MAX_FAILED = 2000;
 
 /** The picture hosts refuse requests that come in bursts: no list asks again for what failed once. */
 const artFailed = new Set<string>();
-const tries = new WeakMap<HTMLImageElement, Tries>();
-const songs = new WeakMap<HTMLImageElement, Track>();
+let tries = new WeakMap<HTMLImageElement, Tries>();
+const pictured = new WeakMap<HTMLImageElement, { track: Track; sized: (address: string) => string }>();
+/** By the note that stands in for the image. */
+const givenUp = new WeakMap<Element, HTMLImageElement>();
 
 /** A song's cover for a list or a card. One without any is an image that fails at once, like a dead cover. */
 export function songCover(track: Track, className = '', sized = listThumb): HTMLImageElement {
-  const full = getTrackThumbUrl(track);
   const image = new Image();
-  songs.set(image, track);
+  pictured.set(image, { track, sized });
   image.className = className;
   image.alt = '';
   image.loading = 'lazy';
   image.decoding = 'async';
   image.dataset.onerror = 'thumb';
-  image.dataset.full = full;
   image.dataset.saved = track.thumbnail;
-  image.src = [sized(full), full].find(isWorthTrying) ?? trackArtCandidates(track).find(isWorthTrying) ?? '';
+  showFirst(image);
   return image;
+}
+
+function showFirst(image: HTMLImageElement): void {
+  const song = pictured.get(image);
+  if (!song) return;
+  const full = getTrackThumbUrl(song.track);
+  image.dataset.full = full;
+  const covers = [song.sized(full), full];
+  image.src = covers.find(isWorthTrying) ?? trackArtCandidates(song.track).find(isWorthTrying) ?? '';
+}
+
+/** With the network back, every cover that failed has another chance. */
+export function retryCovers(): void {
+  noteOnline();
+  artFailed.clear();
+  tries = new WeakMap();
+  for (const note of document.querySelectorAll('.art-none, .art-none > .icon')) {
+    const image = givenUp.get(note);
+    if (!image) continue;
+    if (!image.className) note.parentElement?.classList.remove('art-none');
+    image.classList.remove('is-loaded');
+    showFirst(image);
+    note.replaceWith(image);
+  }
 }
 
 /** After the listener asked for other sizes. */
@@ -57,14 +82,14 @@ export function nextPlayerArt(track: Track | null | undefined, image: HTMLImageE
 
 /** For pictures made by `songCover`; the player's own ones have `nextPlayerArt`. */
 export function nextTrackArt(image: HTMLImageElement): boolean {
-  const track = songs.get(image);
+  const track = pictured.get(image)?.track;
   if (!track) return false;
   const { full = '' } = image.dataset;
   const { addresses } = triesOf(image);
   const failed = addressIn(image);
   addresses.add(failed);
   // The cover of an own file may be found at any moment.
-  if (artFailed.size < MAX_FAILED && !ownCoverPath(failed)) artFailed.add(failed);
+  if (navigator.onLine && artFailed.size < MAX_FAILED && !ownCoverPath(failed)) artFailed.add(failed);
 
   const next = [full, ...trackArtCandidates(track), ...artVariants(failed)].find(
     (one) => isWorthTrying(one) && !addresses.has(one),
@@ -116,11 +141,13 @@ function showNote(image: HTMLImageElement): void {
   const note = icon('note');
   if (!image.className) {
     image.parentElement?.classList.add('art-none');
+    givenUp.set(note, image);
     image.replaceWith(note);
     return;
   }
   const place = document.createElement('span');
   place.className = `${image.className} art-none`;
   place.append(note);
+  givenUp.set(place, image);
   image.replaceWith(place);
 }

@@ -3,9 +3,10 @@
 import type { SongLike } from '../../../shared/songs/track-id';
 import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
-import { apiUrl, tokenUrl } from '../api';
+import { apiUrl } from '../api';
 import { safeCover } from './cover-address';
 import { artVariants, framesOf } from './cover-sizes';
+import { proxiedPicture } from './proxied-picture';
 import { getTrackArt } from './track-art';
 
 /** Imported and synchronised songs name their cover in several ways. */
@@ -34,7 +35,7 @@ export function trackArtCandidates(track: Track | null | undefined): string[] {
   if (track.title && !isOwnFile(track)) {
     const url = [...covers].find((cover) => cover.startsWith('https:')) ?? '';
     const { artist = '', title } = track;
-    covers.add(tokenUrl(apiUrl('/api/image-proxy', { url, artist, title })));
+    covers.add(proxiedPicture({ url, artist, title }));
   }
   return [...covers];
 }

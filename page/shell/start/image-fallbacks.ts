@@ -11,10 +11,13 @@ const FALLBACKS: Record<string, (image: HTMLImageElement) => void> = {
   thumb: tryNextCover,
   hide,
   none(image) {
+    image.dataset.failed = image.src;
     image.style.display = 'none';
   },
   grey(image) {
-    if (image.src !== GREY) image.src = GREY;
+    if (image.src === GREY) return;
+    image.dataset.failed = image.src;
+    image.src = GREY;
   },
 };
 
@@ -27,6 +30,18 @@ export function watchImages(): void {
     },
     true,
   );
+  window.addEventListener('online', () => {
+    for (const image of document.querySelectorAll<HTMLImageElement>('img[data-failed]')) retry(image);
+  });
+}
+
+/** With the network back. Another picture may have taken the failed one's place. */
+function retry(image: HTMLImageElement): void {
+  const { failed = '' } = image.dataset;
+  delete image.dataset.failed;
+  if (image.src !== GREY && image.src !== failed) return;
+  Object.assign(image.style, { visibility: '', display: '' });
+  image.src = failed;
 }
 
 /** The library knows a song's other covers. Before it is there, the full-size picture gets one try. */
@@ -43,6 +58,7 @@ function tryNextCover(image: HTMLImageElement): void {
 
 /** Its place stays. */
 function hide(image: HTMLImageElement): void {
+  image.dataset.failed = image.src;
   image.style.visibility = 'hidden';
 }
 
