@@ -71,6 +71,7 @@ export const DOCUMENTS = {
   plovik_sync_account_lost: { staysHere: true, isSignIn: true },
   plovik_sync_group: { staysHere: true, isSignIn: true },
   plovik_sync_progress: { staysHere: true, isSignIn: true },
+  plovik_sync_held: { staysHere: true, isSignIn: true },
   // Older backups hold the login in the clear.
   'plovik_lastfm_*': { staysHere: true, isSignIn: true },
   'selvo:vip': { staysHere: true },

@@ -1,12 +1,15 @@
 /** A big snapshot goes in parts, so that a slow line has something to show for its time, also when it breaks. */
 
 import { CATEGORIES } from '../storage/documents';
+import { hashOf } from './items';
 import { aboutOf, PLAYLISTS, songsOf } from './playlists';
 import type { Sent, Snapshot } from './snapshot';
 
 const PART_CHARS = 128_000;
 /** What surrounds an item's key and value. */
 const ITEM_CHARS = 60;
+/** About so many items. */
+const SEAM_EVERY = 64;
 
 /** Each is a snapshot by itself, and a single item is never cut. */
 export function partsOf(snapshot: Snapshot, most = PART_CHARS): Snapshot[] {
@@ -24,6 +27,8 @@ export function partsOf(snapshot: Snapshot, most = PART_CHARS): Snapshot[] {
         part[category][list] ??= [];
         part[category][list].push(item);
         room -= ITEM_CHARS + item[0].length + (item[3]?.length ?? 0);
+        // Where the keys say so, and not after so many items: a change in one part then leaves the others as they were.
+        if (room < most / 2 && hashOf(item[0]) % SEAM_EVERY === 0) room = 0;
       }
     }
   }

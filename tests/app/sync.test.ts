@@ -43,6 +43,8 @@ describe.runIf(inWorld)('two devices of one account', () => {
   const playlist = (name: string, ...tracks: Track[]) => ({ id: `pl_${name}`, name, tracks });
   const setPlaylists = (page: Page, ...lists: object[]) => storeList(page, 'varnoli_playlists', lists);
 
+  const status = (page: Page) => page.locator('#sync-status').textContent();
+
   /** One after the other, each to its end. */
   async function sync(...pages: Page[]): Promise<void> {
     for (const page of pages) {
@@ -159,6 +161,10 @@ describe.runIf(inWorld)('two devices of one account', () => {
     await sync(here, there, here);
     expect((await libraryOf(here)).playlists).toHaveLength(5);
     expect((await libraryOf(there)).playlists).toHaveLength(3);
+    expect([await status(here), await status(there)]).toEqual([
+      expect.stringMatching(/^2 playlists wait/),
+      expect.stringMatching(/^Up to date/),
+    ]);
     await setPlaylists(there, ...(await storedList<object>(there, 'varnoli_playlists')).slice(0, 2));
     await sync(there, here, there);
     expect((await libraryOf(there)).playlists.at(-1)).toEqual(['Four', b.id]);
@@ -169,6 +175,11 @@ describe.runIf(inWorld)('two devices of one account', () => {
       return await libraryOf(there);
     };
     await expect.poll(arrived, SOON).toEqual(await libraryOf(here));
+    // What the account took as a VIP's it keeps.
+    await grantVip(user, null);
+    await sync(here);
+    expect(await status(here)).toMatch(/^Up to date/);
+    await grantVip(user);
   });
 
   test('a paused song is offered on the other device, but not one of a private session', async () => {
@@ -231,7 +242,12 @@ describe.runIf(inWorld)('two devices of one account', () => {
   });
 
   test('a big library goes in parts, and after a break only the rest is sent', async () => {
-    const many = Array.from({ length: 1500 }, (_, at) => ({ ...a, id: `song${at}`, title: `Song ${at}` }));
+    const many = Array.from({ length: 1500 }, (_, at) => ({
+      ...a,
+      id: `song${at}`,
+      title: `Song ${at}`,
+      url: '',
+    }));
     await world.reset();
     await world.trouble(SYNC, { refused: true, times: 1, about: '"youtube:song1400"' });
     await storeList(here, 'varnoli_favorites', many);

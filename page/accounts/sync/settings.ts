@@ -3,9 +3,10 @@
 import type { Category } from '../../../shared/storage/documents';
 import { emit, on } from '../../shell/events';
 import { pillButton, settingGroup, settingRow } from '../../shell/settings/rows';
+import { openSettings } from '../../shell/settings/settings-frame';
 import { make } from '../../shell/widgets/make';
 import { type Words, worded } from '../../shell/widgets/worded';
-import { I18N, Tm } from '../../shell/words';
+import { I18N, Tm, Tn } from '../../shell/words';
 import { signedInAccount } from '../account/client';
 import { comptePlace } from '../account/places';
 import { refresh } from '../encore/statistics';
@@ -46,11 +47,13 @@ function categoryRow(category: Category, name: Words, hint: Words): HTMLElement 
 function statusRow(): HTMLElement {
   const button = pillButton(Tm('Sync now'), async () => (await import('./account-sync')).syncNow());
   button.id = 'btn-sync-now';
-  const item = settingRow(Tm('Sync with your account'), '', button);
+  const vip = pillButton(Tm('See VIP'), () => openSettings('vip'));
+  const item = settingRow(Tm('Sync with your account'), '', vip, button);
   const hint = Object.assign(make('div', 'setting-hint'), { id: 'sync-status' });
   item.querySelector('.setting-text')?.append(hint);
   const show = () => {
     item.classList.toggle('hidden', !signedInAccount());
+    vip.classList.toggle('hidden', !syncStatus().waiting);
     worded(hint, statusWords());
   };
   for (const event of ['plovik:sync-status', 'selvo:signed-in', 'selvo:signed-out', 'plovik:i18n'] as const) {
@@ -61,10 +64,17 @@ function statusRow(): HTMLElement {
 }
 
 function statusWords(): Words {
-  const { isBusy, failure } = syncStatus();
+  const { isBusy, failure, waiting } = syncStatus();
   const last = signedInAccount()?.last;
   if (failure) return failure;
   if (isBusy || !last) return Tm('Syncing…');
+  if (waiting) {
+    return Tn(
+      waiting,
+      '1 playlist waits: your account has no room for it. All the rest is up to date.',
+      '{0} playlists wait: your account has no room for them. All the rest is up to date.',
+    );
+  }
   const time = new Date(last).toLocaleString(I18N.lang, { dateStyle: 'medium', timeStyle: 'short' });
   return Tm('Up to date: {0}', [time]);
 }

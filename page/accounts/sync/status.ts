@@ -6,9 +6,11 @@ interface SyncStatus {
   isBusy: boolean;
   /** Why the last exchange failed; empty when it didn't. */
   failure: string;
+  /** Playlists that the account has no room for. */
+  waiting: number;
 }
 
-let status: SyncStatus = { isBusy: false, failure: '' };
+let status: SyncStatus = { isBusy: false, failure: '', waiting: 0 };
 
 export function syncStatus(): SyncStatus {
   return status;

@@ -21,6 +21,10 @@ export const sync = {
   'Sync now': 'Synchroniser',
   'Syncing…': 'Synchronisation…',
   'Up to date: {0}': 'À jour : {0}',
+  '1 playlist waits: your account has no room for it. All the rest is up to date.':
+    '1 playlist attend : ton compte n’a pas de place pour elle. Tout le reste est à jour.',
+  '{0} playlists wait: your account has no room for them. All the rest is up to date.':
+    '{0} playlists attendent : ton compte n’a pas de place pour elles. Tout le reste est à jour.',
   "Couldn't sync. Try again later.": 'Impossible de synchroniser. Réessaie plus tard.',
   "Part of your account couldn't be saved on this device. Its storage may be full.":
     'Une partie de ton compte n’a pas pu être enregistrée sur cet appareil. Son stockage est peut-être plein.',

@@ -1,0 +1,148 @@
+/**
+ * How far one sign-in has come with its account: the revision that was merged last, what the account hasn't got yet,
+ * and the playlists that it holds. Outlasts a restart, and is of no use to the next sign-in.
+ */
+
+import { PLAYLIST } from '../../../shared/sync/entries';
+import { hashOf } from '../../../shared/sync/items';
+import { partsOf } from '../../../shared/sync/parts';
+import { PLAYLISTS } from '../../../shared/sync/playlists';
+import { joinSnapshots, type Snapshot } from '../../../shared/sync/snapshot';
+import { isRecord, safeJson } from '../../shell/base';
+import { state } from '../../shell/state';
+import { readAccount } from '../account/record';
+import { rights } from '../account/rights';
+import { localSnapshot } from './local';
+import { isCategoryOn } from './switches';
+
+const KEY = 'plovik_sync_progress';
+const HELD_KEY = 'plovik_sync_held';
+
+export class AccountProgress {
+  /** 0 asks for everything. */
+  rev = 0;
+  private wantsAll = false;
+  /** The changes since the last exchange; "all" where they aren't known one by one. */
+  private unsent: Snapshot[] | 'all' = 'all';
+  private isSendingAll = false;
+  private readonly signIn = currentSignIn();
+  /** Playlists. Those beyond the limit are left out by the account without a word. */
+  private held = new Set<string>();
+  /** Hashes of the parts that got through before an exchange of everything broke. */
+  private arrived = new Set<number>();
+
+  constructor() {
+    const [stored, held] = [safeJson(KEY, null), safeJson(HELD_KEY, null)];
+    if (!isRecord(stored) || !isRecord(held) || stored.signIn !== this.signIn) return;
+    this.rev = Number(stored.rev) || 0;
+    if (stored.unsent === 0) this.unsent = [];
+    if (Array.isArray(held.playlists)) this.held = new Set(held.playlists);
+    if (Array.isArray(held.parts)) this.arrived = new Set(held.parts);
+  }
+
+  /** Whoever signs in meanwhile must not get the library of the one before. */
+  get isCurrent(): boolean {
+    return currentSignIn() === this.signIn;
+  }
+
+  note(changes: Snapshot): void {
+    if (changes.again) this.startOver();
+    else if (this.unsent !== 'all') this.unsent.push(changes);
+    this.store();
+  }
+
+  /** Sends everything and asks for everything. */
+  startOver(): void {
+    this.unsent = 'all';
+    this.wantsAll = true;
+  }
+
+  /** What to send now. Whatever doesn't get through has to be put back. */
+  async take(): Promise<Snapshot[]> {
+    if (this.wantsAll) {
+      this.rev = 0;
+      this.arrived.clear();
+    }
+    this.wantsAll = false;
+    const changes = this.unsent;
+    this.unsent = [];
+    this.isSendingAll = changes === 'all';
+    try {
+      return partsOf(changes === 'all' ? await localSnapshot() : joinSnapshots(changes));
+    } catch (error) {
+      this.unsent = 'all';
+      throw error;
+    }
+  }
+
+  putBack(parts: Snapshot[]): void {
+    if (this.unsent !== 'all') this.unsent.unshift(...parts);
+    if (!parts.length) this.arrived.clear();
+    this.store();
+  }
+
+  hasArrived(part: Snapshot | undefined): boolean {
+    return part !== undefined && this.arrived.has(hashOf(JSON.stringify(part)));
+  }
+
+  noteExchange(sent: Snapshot | undefined, received: unknown, rev: number): void {
+    const hadNothing = this.rev === 0;
+    if (hadNothing) this.held.clear();
+    for (const [id, isThere] of playlistsIn(received)) {
+      if (isThere) this.held.add(id);
+      else this.held.delete(id);
+    }
+    // The answer to whoever had nothing tells already what became of these.
+    for (const [id, isThere] of hadNothing && received ? [] : playlistsIn(sent)) {
+      if (!isThere) this.held.delete(id);
+      else if (this.hasRoom) this.held.add(id);
+    }
+    if (sent) this.arrived.add(hashOf(JSON.stringify(sent)));
+    this.rev = rev;
+    this.store();
+  }
+
+  /** How many playlists are on this device alone, since the account has no room for them. */
+  get waiting(): number {
+    return this.hasRoom ? 0 : this.unheld;
+  }
+
+  /** Whether another exchange has to follow the one that has just gone through. */
+  wantsMore(): boolean {
+    // Playlists that were left out don't change when room is made for them: nothing else would send them again.
+    if (!this.isSendingAll && this.hasRoom && this.unheld > 0) this.unsent = 'all';
+    return this.wantsAll || this.unsent === 'all';
+  }
+
+  private get hasRoom(): boolean {
+    return this.held.size < (rights()?.limits.musicPlaylists ?? Number.POSITIVE_INFINITY);
+  }
+
+  private get unheld(): number {
+    if (!isCategoryOn('library')) return 0;
+    return state.playlists.filter(({ id }) => PLAYLIST.clean({ key: id }) && !this.held.has(id)).length;
+  }
+
+  private store(): void {
+    const { signIn, held, arrived } = this;
+    const hasUnsent = this.unsent.length > 0;
+    // Its length hardly changes, so that a full storage has room for it.
+    const progress = { signIn, rev: this.wantsAll ? 0 : this.rev, unsent: Number(hasUnsent) };
+    localStorage.setItem(KEY, JSON.stringify(progress));
+    localStorage.setItem(HELD_KEY, JSON.stringify({ playlists: [...held], parts: [...arrived] }));
+  }
+}
+
+function currentSignIn(): number {
+  return hashOf(readAccount()?.token ?? '');
+}
+
+/** Of a snapshot that nobody has checked. */
+function playlistsIn(snapshot: unknown): [id: string, isThere: boolean][] {
+  const library = isRecord(snapshot) ? snapshot.library : null;
+  const items = isRecord(library) ? library[PLAYLISTS] : null;
+  if (!Array.isArray(items)) return [];
+  return items.flatMap((item) =>
+    Array.isArray(item) && typeof item[0] === 'string' ? [[item[0], item.length > 2]] : [],
+  );
+}
