@@ -94,6 +94,15 @@ test.each([
   expect(await answer).toMatchObject(outcome);
 });
 
+test('an answer for another account is refused, and rights of megabytes are not kept', async () => {
+  const vip = { ...free, tier: 'VIP' };
+  answerWith({ user: 'ben', rights: vip });
+  await expect(accountCall('/api/account/sync')).rejects.toMatchObject({ offline: false });
+  answerWith({ user: 'Ana', rights: { ...vip, features: { big: 'x'.repeat(1_000_000) } } });
+  await accountCall('/api/account/sync');
+  expect(rights()?.tier).toBe('FREE');
+});
+
 test('the token goes to its own server alone, and never in the clear', async () => {
   localStorage.setItem('selvo-audience-off', '1');
   await accountCall('/api/account/sync');

@@ -6,7 +6,7 @@ import { unseal, waitsForKeychain } from '../../shell/storage/sealed';
 import { T } from '../../shell/words';
 import { type Loss, noteLoss } from './loss';
 import { type AccountRecord, readAccount, removeAccount, writeAccount } from './record';
-import { AccountError, type CallOptions, postTo, type ServerAnswer } from './request';
+import { AccountError, type CallOptions, postTo, type ServerAnswer, senselessAnswer } from './request';
 import { announceRights, setRights } from './rights';
 
 let opened: { sealed: string; token: string } | undefined;
@@ -36,6 +36,8 @@ export async function accountCall(
     throw error;
   });
   if (!isCurrent(account)) throw new AccountError('signed out');
+  // A mistake of the server's would put one person's library into another's.
+  if (answer.user && !isNamed(account, answer.user)) throw senselessAnswer('it is for another account');
   setRights(answer);
   return answer;
 }
@@ -79,6 +81,10 @@ export function forgetSignIn(why?: Loss['why']): void {
 
 function isCurrent(account: AccountRecord): boolean {
   return readAccount()?.token === account.token;
+}
+
+function isNamed({ user }: AccountRecord, name: unknown): boolean {
+  return typeof name === 'string' && name.toLowerCase() === user.toLowerCase();
 }
 
 function knownToken(account: AccountRecord): string | undefined {

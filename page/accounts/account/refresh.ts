@@ -16,6 +16,8 @@ interface Standing {
   failure: string;
 }
 
+const MOST_DEVICES = 50;
+
 let known: Standing | undefined;
 
 export function accountStanding(): Standing {
@@ -38,7 +40,7 @@ export async function refreshRights(): Promise<void> {
 async function ask(standing: Standing): Promise<void> {
   try {
     const { devices } = await accountCall('/api/account/devices');
-    standing.devices = (Array.isArray(devices) ? devices : []).flatMap(readDevice);
+    standing.devices = (Array.isArray(devices) ? devices : []).slice(0, MOST_DEVICES).flatMap(readDevice);
     standing.failure = '';
   } catch (error) {
     reportError(`The account's status could not be read: ${error}`, 'WARN');

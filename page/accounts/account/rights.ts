@@ -2,16 +2,24 @@
 
 import { isRecord } from '../../shell/base';
 import { emit } from '../../shell/events';
+import { reportError } from '../../shell/start/error-report';
 import { type AccountRights, readAccount, readRights, writeAccount } from './record';
 import type { ServerAnswer } from './request';
+
+const MOST_CHARS = 20_000;
 
 /** Null while signed out, and until some were received. */
 export function rights(): AccountRights | null {
   return readAccount()?.rights ?? null;
 }
 
+/** Null where the answer has none, or some that would fill the storage. */
 export function rightsIn({ rights, vip }: ServerAnswer): AccountRights | null {
-  return isRecord(rights) ? readRights({ ...rights, vip: vip ?? rights.vip, at: Date.now() }) : null;
+  if (!isRecord(rights)) return null;
+  const received = readRights({ ...rights, vip: vip ?? rights.vip, at: Date.now() });
+  if (JSON.stringify(received).length <= MOST_CHARS) return received;
+  reportError('[account] Rights of an unlikely size were refused', 'WARN');
+  return null;
 }
 
 /** Keeps the rights that an answer brings; one without them changes nothing. */

@@ -12,6 +12,8 @@ import { type AccountRecord, readAccount, removeAccount, writeAccount } from './
 import { AccountError, postTo, senselessAnswer } from './request';
 import { announceRights, rightsIn } from './rights';
 
+const MOST_CHARS = 10_000;
+
 /** False gives the sign-in up without a word; what it throws is shown in the form. */
 type SignInCheck = (account: { user: string; url: string }) => boolean | Promise<boolean>;
 
@@ -54,9 +56,7 @@ async function enter(path: string, typedUser: string, password: string): Promise
   const url = SELVO_CONFIG.SERVER;
   const answer = await postTo(url, path, { user: typedUser.trim(), password, device: thisDevice() });
   const { token, user } = answer;
-  if (!token || typeof token !== 'string' || !user || typeof user !== 'string') {
-    throw senselessAnswer('a sign-in without a token');
-  }
+  if (!isShortText(token) || !isShortText(user)) throw senselessAnswer('a sign-in without a token');
   const account = { user, url, token: await seal(token), last: 0, rights: rightsIn(answer) };
   let isKept = false;
   try {
@@ -70,6 +70,11 @@ async function enter(path: string, typedUser: string, password: string): Promise
   emit('selvo:signed-in');
   announceRights();
   return true;
+}
+
+/** What the server says is kept with the sign-in, in a storage that also holds the library. */
+function isShortText(value: unknown): value is string {
+  return typeof value === 'string' && value.length > 0 && value.length <= MOST_CHARS;
 }
 
 async function endToken({ url, token: sealed }: AccountRecord): Promise<void> {

@@ -96,15 +96,20 @@ async function exchange(own: AccountProgress): Promise<string> {
 async function exchangePart(own: AccountProgress, snapshot: Snapshot | undefined): Promise<string> {
   const { rev } = own;
   const answer = await accountCall('/api/account/sync', { rev, ...(snapshot && { snapshot }) });
-  if (typeof answer.rev !== 'number') throw senselessAnswer('no revision');
+  if (!isRevision(answer.rev)) throw senselessAnswer('it has no revision');
   // The account has gone back in time.
   if (answer.rev < rev) own.startOver();
-  if (answer.snapshot) {
-    const { isWhole } = await receiveSnapshot(answer.snapshot, ACCOUNT);
-    if (!isWhole) return T("Part of your account couldn't be saved on this device. Its storage may be full.");
-  }
-  if (isStill(own)) own.noteExchange(snapshot, answer.snapshot, answer.rev);
+  const outcome = answer.snapshot ? await receiveSnapshot(answer.snapshot, ACCOUNT) : 'taken';
+  if (!isStill(own)) return '';
+  if (outcome === 'refused') throw senselessAnswer('it has no library');
+  if (outcome === 'full')
+    return T("Part of your account couldn't be saved on this device. Its storage may be full.");
+  own.noteExchange(snapshot, answer.snapshot, answer.rev);
   return '';
+}
+
+function isRevision(value: unknown): value is number {
+  return Number.isSafeInteger(value) && Number(value) >= 0;
 }
 
 function isStill(own: AccountProgress): boolean {

@@ -58,13 +58,11 @@ export function playingElsewhere(): Playing | null {
   return song && { ...record, song, at: newest.in };
 }
 
-/** Answers whether there was anything new of the devices that count. */
-export function takeDevices(incoming: Lists, counts: (device: string) => boolean): boolean {
+export function takeDevices(incoming: Lists, counts: (device: string) => boolean): void {
   const { id } = thisDevice();
   const wanted = only(incoming, (device) => device !== id && counts(device));
   const { lists, changes } = finish(mergeLists(otherDevices(), wanted));
   if (changes.size) keep(lists);
-  return changes.size > 0;
 }
 
 export function forgetDevices(isGone: (device: string) => boolean): void {

@@ -44,7 +44,7 @@ test('a song that is liked in the middle of a merge stays', async () => {
 
 test('what found no room is not taken for removed, and comes with the next try', async () => {
   hasNoRoomFor = /favorites/;
-  expect(await receiveSnapshot(liking('theirs'), PEER.id)).toEqual({ isWhole: false, changed: false });
+  expect(await receiveSnapshot(liking('theirs'), PEER.id)).toBe('full');
   expect(JSON.stringify(await localSnapshot())).not.toContain('theirs');
   hasNoRoomFor = undefined;
   await receiveSnapshot(liking('theirs'), PEER.id);

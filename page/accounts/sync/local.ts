@@ -49,26 +49,23 @@ export function localSnapshot(): Promise<Snapshot> {
 
 /**
  * Merges what the account or a linked device sent, trusting none of it. What it changed is told to `onChanges`.
- * `isWhole` is false where it was no snapshot, or the storage had no room for it.
+ * Refused is what comes from nobody here, is no snapshot, or too big for one.
  */
-export function receiveSnapshot(
-  sent: unknown,
-  from: string,
-): Promise<{ isWhole: boolean; changed: boolean }> {
+export function receiveSnapshot(sent: unknown, from: string): Promise<'taken' | 'refused' | 'full'> {
   return inTurn(async () => {
     const isKnown = from === ACCOUNT ? signedInAccount() : linkedDevices().some(({ id }) => id === from);
-    if (!isKnown || !isSyncing()) return { isWhole: false, changed: false };
+    if (!isKnown || !isSyncing()) return 'refused';
     await opened().compare();
     const known = new Map([...opened().lists, ...otherDevices()]);
     const incoming = await inSlices(readSnapshot(sent, categoriesOn(), known));
     if (!incoming) {
       warn(`what ${from} sent is no snapshot, or too big`);
-      return { isWhole: false, changed: false };
+      return 'refused';
     }
-    const hasDeviceNews = takeDevices(incoming, (device) => from === ACCOUNT || device === from);
-    const { isWhole, changed } = await opened().take(incoming, from);
+    takeDevices(incoming, (device) => from === ACCOUNT || device === from);
+    const isWhole = await opened().take(incoming, from);
     if (isRecord(sent) && sent.again === true && from !== ACCOUNT) tell(wholeSnapshot(), null);
-    return { isWhole, changed: changed || hasDeviceNews };
+    return isWhole ? 'taken' : 'full';
   });
 }
 

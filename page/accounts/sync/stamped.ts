@@ -68,22 +68,20 @@ export class StampedStores {
     if (isLost) this.#listener.lost();
   }
 
-  /** Answers whether all of it found room, and whether anything changed. */
-  async take(incoming: Lists, from: string): Promise<{ isWhole: boolean; changed: boolean }> {
-    const result = { isWhole: true, changed: false };
+  /** Answers whether all of it found room. */
+  async take(incoming: Lists, from: string): Promise<boolean> {
+    let isWhole = true;
     const reloads: string[] = [];
     for (const store of STORES) {
       const own = new Map([...incoming].filter(([name]) => storeOf(name) === store));
       const outcome = own.size ? await this.#takeInto(store, own, from) : 'same';
       if (outcome === 'full') warn(`no room for what ${from} sent for ${store.key}`);
-      result.isWhole &&= outcome !== 'full';
-      if (outcome !== 'changed') continue;
-      result.changed = true;
-      if (store.isPlain) reloads.push(store.key);
+      isWhole &&= outcome !== 'full';
+      if (outcome === 'changed' && store.isPlain) reloads.push(store.key);
     }
     // Together, so that a look is painted once and never by halves.
     if (reloads.length) reload(reloads);
-    return result;
+    return isWhole;
   }
 
   async #takeInto(store: Store, incoming: Lists, from: string): Promise<'same' | 'changed' | 'full'> {

@@ -42,12 +42,13 @@ export const signedIn =
   };
 
 /** The part of an answer that tells what the account may do. */
-export function standingOf({ vip }: Account) {
+export function standingOf({ user, vip }: Account) {
   const hasEnded =
     vip?.state === 'expired' || (vip?.state === 'active' && Number(vip.expiresAt) < Date.now());
   const isVip = vip !== null && !hasEnded;
   const features = ['music.download', 'music.import', 'theme.custom', 'android.icon'];
   return {
+    user,
     rights: {
       tier: isVip ? 'VIP' : 'FREE',
       features: Object.fromEntries(features.map((name) => [name, isVip])),
@@ -68,7 +69,7 @@ function openSession(account: Account, device: unknown): Reply {
   const { id = '', name = '' } = (device ?? {}) as Partial<Session['device']>;
   const token = randomBytes(24).toString('base64url');
   sessions.set(token, { account, device: { id, name } });
-  return json({ token, user: account.user, ...standingOf(account) });
+  return json({ token, ...standingOf(account) });
 }
 
 export const accountRoutes: Routes = {
