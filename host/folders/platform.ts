@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
+import { makeFolder } from '../../server/make-folder';
 import { readJsonObject, writeJsonFile } from './json-file';
 
 const isWindows = process.platform === 'win32';
@@ -136,7 +137,7 @@ export function tutorialDone(): boolean {
 export function markTutorialDone(): boolean {
   return tutorialMarkers().some((marker) => {
     try {
-      mkdirSync(dirname(marker), { recursive: true });
+      makeFolder(dirname(marker));
       writeFileSync(marker, '1');
       return true;
     } catch {

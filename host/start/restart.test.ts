@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { restart } from './restart';
+import { giveWayTo, restart } from './restart';
 
 const { app, spawn } = vi.hoisted(() => ({
   app: {
@@ -9,7 +9,9 @@ const { app, spawn } = vi.hoisted(() => ({
     relaunch: vi.fn(),
     releaseSingleInstanceLock: vi.fn(),
   },
-  spawn: vi.fn(() => ({ on: () => ({ unref: () => {} }) })),
+  spawn: vi.fn((_program: string, _args: string[], _options: object) => ({
+    on: () => ({ unref: () => {} }),
+  })),
 }));
 vi.mock('electron', () => ({ app }));
 vi.mock('node:child_process', async (original) => ({ ...(await original()), spawn }));
@@ -35,8 +37,29 @@ test.each<[string, NodeJS.Platform, Record<string, string>, string]>([
   // The next one may be an installed copy.
   const clean = { APPIMAGE: undefined, PORTABLE_EXECUTABLE_FILE: undefined };
   const options = { detached: true, env: expect.objectContaining(clean) };
-  expect(spawn).toHaveBeenCalledWith(file, expect.anything(), expect.objectContaining(options));
+  expect(spawn).toHaveBeenCalledWith(expect.any(String), expect.any(Array), expect.objectContaining(options));
+  const [program, args] = spawn.mock.calls[0] ?? [];
+  expect([program, ...(args ?? [])]).toContain(file);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'the next copy starts once this one has let go of the storage',
+  async () => {
+    const { spawn: start } = await vi.importActual<typeof import('node:child_process')>('node:child_process');
+    const running = start('sleep', ['60']);
+    vi.spyOn(process, 'pid', 'get').mockReturnValue(running.pid ?? 0);
+    giveWayTo('/bin/echo', ['here', 'a link']);
+    app.once.mock.calls.find(([event]) => event === 'quit')?.[1]();
+    const [program, args] = spawn.mock.calls[0] ?? [];
+    const next = start(program ?? '', args ?? []);
+    const isRunning = () => running.exitCode === null && running.signalCode === null;
+    const seen = new Promise((resolve) =>
+      next.stdout.once('data', (text) => resolve([String(text), isRunning()])),
+    );
+    running.kill();
+    expect(await seen).toEqual(['here a link\n', false]);
+  },
+);
 
 test('an installed copy on Windows comes back by Electron', () => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');

@@ -21,12 +21,18 @@ export function restart(): void {
   app.quit();
 }
 
+/** The storage stays locked for a moment after `quit`, and a page that finds it so starts with an empty one. */
+const AFTER_US = 'for _ in $(seq 100); do kill -0 "$0" || break; sleep 0.1; done; exec "$@"';
+
 /** Ends the application and starts this program in its place. */
 export function giveWayTo(file: string, args: string[]): void {
   // They name the file that this copy is packed in, and the next one may be installed.
   const env = { ...process.env, APPIMAGE: undefined, PORTABLE_EXECUTABLE_FILE: undefined };
+  const hasShell = process.platform !== 'win32';
+  const program = hasShell ? '/bin/sh' : file;
+  const given = hasShell ? ['-c', AFTER_US, String(process.pid), file, ...args] : args;
   app.once('quit', () => {
-    spawn(file, args, { cwd: dirname(file), env, detached: true, stdio: 'ignore' })
+    spawn(program, given, { cwd: dirname(file), env, detached: true, stdio: 'ignore' })
       .on('error', () => {})
       .unref();
   });
