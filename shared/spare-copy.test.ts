@@ -102,6 +102,25 @@ test('a storage with gaps gets what is gone, and keeps what is newer', () => {
   expect(takeCopy(storage).texts).toEqual({ ...copy.texts, varnoli_favorites: '[1,5]' });
 });
 
+test.each([
+  ['its last minutes', {}],
+  ['a list', { varnoli_favorites: null }],
+])('a storage that lost %s, and then what was put back, gets it again', (_, lost) => {
+  const storage = storageWith(library);
+  takeCopy(storage);
+  for (const key of Object.keys(lost)) storage.removeItem(key);
+  const onDisk = storage.texts();
+  const newest = { ...takeCopy(storageWith(onDisk)), outranks: true, texts: { ...library, varnoli_history: '[3]' } };
+  putBack(storage, newest);
+  expect(isWanted(newest, wantOf(storage))).toBe(false);
+  const next = takeCopy(storage);
+
+  const again = storageWith(onDisk);
+  expect(isWanted(next, wantOf(again))).toBe(true);
+  putBack(again, next);
+  expect(takeCopy(again).texts).toEqual(newest.texts);
+});
+
 test('a copy travels in pieces, and the next one is what changed by then', () => {
   const long = 'é'.repeat(100_000);
   const storage = storageWith({ ...library, long, short: '' });

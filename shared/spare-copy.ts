@@ -123,10 +123,11 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
   if (isWhole) for (const key of keysOf(storage)) storage.removeItem(key);
   for (const [key, text] of texts) storage.setItem(key, text);
   if (isLoss) storage.setItem(PUT_BACK_KEY, String(copy.number));
-  // Under a name of its own: were the former storage still alive somewhere, neither may pass for the other.
+  // An empty storage takes a name of its own: were the former one still alive somewhere, neither may pass for the
+  // other. One that has a name keeps it: the engine can lose what was put back as well, and later copies hold it.
   writeMark(storage, {
-    storage: crypto.randomUUID(),
-    number: Math.max(copy.number, mark?.number ?? 0),
+    storage: mark?.storage ?? crypto.randomUUID(),
+    number: Math.max(copy.number, mark?.number ?? 0) + 1,
   });
 }
 
