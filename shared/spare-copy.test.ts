@@ -110,7 +110,11 @@ test.each([
   takeCopy(storage);
   for (const key of Object.keys(lost)) storage.removeItem(key);
   const onDisk = storage.texts();
-  const newest = { ...takeCopy(storageWith(onDisk)), outranks: true, texts: { ...library, varnoli_history: '[3]' } };
+  const newest = {
+    ...takeCopy(storageWith(onDisk)),
+    outranks: true,
+    texts: { ...library, varnoli_history: '[3]' },
+  };
   putBack(storage, newest);
   expect(isWanted(newest, wantOf(storage))).toBe(false);
   const next = takeCopy(storage);

@@ -3,6 +3,7 @@
 import { pauseNow } from '../../player/playback';
 import { runSteps } from '../../shell/start/steps';
 import { PlovikProfiles, takeOverStorage } from '../../shell/storage/profiles';
+import { areWritesRefused } from '../../shell/storage/storage-guard';
 import { showToast } from '../../shell/toasts';
 import { askToConfirm, type Question } from '../../shell/widgets/confirm';
 import { T, Tm, type TranslatableMessage } from '../../shell/words';
@@ -32,6 +33,10 @@ export async function restoreBackup(file: File): Promise<void> {
 
 /** The sync compares at the next start, and takes what the restore changed to the other devices. */
 function restore({ entries }: RestorePlan): void {
+  if (areWritesRefused()) {
+    showToast(Tm('The disk is full. Until there is room again, SELVO can save no changes.'), 'error');
+    return;
+  }
   runSteps([pauseNow, stopSync]);
   const storage = takeOverStorage();
   runSteps([() => noteRestored(storage)]);

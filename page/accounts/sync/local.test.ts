@@ -3,6 +3,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createState, state } from '../../shell/state';
 import { installProfiles } from '../../shell/storage/profiles';
+import { refuseWrites } from '../../shell/storage/storage-guard';
 import { forgetDevices, listenDbs } from './devices';
 import { flush, localSnapshot, onChanges, receiveSnapshot, withOtherLibrary } from './local';
 import { bringLibraryOf } from './owner';
@@ -104,12 +105,17 @@ test('a linked device speaks for its own statistics alone, until it is forgotten
   expect([listenDbs(), localStorage.getItem('plovik_sync_others')]).toEqual([[], null]);
 });
 
-test('a library that finds no room on the shelf stays, with its owner and its links', async () => {
+test.each([
+  ['that finds no room on the shelf', /shelf/, 'no room'],
+  ['on a full disk, which takes no writes,', /./, 'disk is full'],
+])('a library %s stays, with its owner and its links', async (_, room, reason) => {
   localStorage.setItem('plovik_sync_owner', 'ana');
   const keys = [FAVORITES, 'plovik_sync_state', 'plovik_sync_owner', 'plovik_sync_group'];
   const stored = () => keys.map((key) => localStorage.getItem(key));
   const before = stored();
-  hasNoRoomFor = /shelf/;
-  await expect(bringLibraryOf({ user: 'bob' })).rejects.toThrow('no room');
+  hasNoRoomFor = room;
+  refuseWrites(room.source === '.');
+  await expect(bringLibraryOf({ user: 'bob' })).rejects.toThrow(reason);
+  refuseWrites(false);
   expect(stored()).toEqual(before);
 });

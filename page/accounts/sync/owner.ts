@@ -6,6 +6,7 @@ import { undoDelete } from '../../library/playlists/undo';
 import { emptyQueue } from '../../player/queue/queue';
 import { forgetQueueState } from '../../player/queue/queue-store';
 import { isRecord, safeJson } from '../../shell/base';
+import { areWritesRefused } from '../../shell/storage/storage-guard';
 import { notesKey } from '../../shell/storage/stored-moves';
 import { LIST_KEYS } from '../../shell/storage/stored-songs';
 import { askToConfirm } from '../../shell/widgets/confirm';
@@ -42,6 +43,10 @@ export async function bringLibraryOf({ user }: { user: string }): Promise<boolea
   });
   if (!isWanted) return false;
   await withOtherLibrary(() => {
+    // The swap empties first and writes then.
+    if (areWritesRefused()) {
+      throw new AccountError(T('The disk is full. Until there is room again, SELVO can save no changes.'));
+    }
     undoDelete.flush();
     saveListens();
     if (!swapLibraries(owner, user)) {
