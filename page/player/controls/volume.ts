@@ -2,7 +2,7 @@
 
 import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { set } from '../../shell/storage/settings';
+import { setAll } from '../../shell/storage/settings';
 import { applyAudioSettings } from '../sound/engine';
 import { controls } from './controls';
 
@@ -16,20 +16,17 @@ export function adjustVolume(delta: number): void {
 }
 
 function setVolume(volume: number): void {
-  state.volume = Math.min(1, Math.max(0, volume));
-  state.isMuted = false;
-  applyVolume();
+  choose(Math.min(1, Math.max(0, volume)), false);
 }
 
 function toggleMute(): void {
-  state.isMuted = !state.isMuted;
-  if (!state.isMuted && state.volume === 0) state.volume = UNMUTED_VOLUME;
-  applyVolume();
+  const isSilent = state.isMuted && state.volume === 0;
+  choose(isSilent ? UNMUTED_VOLUME : state.volume, !state.isMuted);
 }
 
-function applyVolume(): void {
+function choose(volume: number, isMuted: boolean): void {
+  setAll({ volume, isMuted });
   syncVolumeControls();
-  persistVolumeState();
   applyAudioSettings();
 }
 
@@ -41,11 +38,6 @@ function syncVolumeControls(): void {
   byId('volume-icon', 'svg')?.classList.toggle('hidden', isSilent);
   byId('volume-muted-icon', 'svg')?.classList.toggle('hidden', !isSilent);
   el.btnVolumeMute?.setAttribute('aria-pressed', String(isSilent));
-}
-
-function persistVolumeState(): void {
-  set('volume', state.volume);
-  set('isMuted', state.isMuted);
 }
 
 export function setUpVolume(): void {
