@@ -3,6 +3,7 @@ import type { ImportResult, SpotifyLibraryResult } from './imports';
 import type { LastfmRoutes } from './lastfm';
 import type { WordTimedLine } from './lyrics/timed-words';
 import type { DiscoverFeed, HotPicks, VibeProfile, VibeRequest } from './recommendations';
+import type { SearchPlatform } from './songs/sources';
 import type { Platform, Track } from './track';
 
 /**
@@ -161,8 +162,6 @@ interface AlbumTracksRoute {
   query: Partial<Record<'id' | 'title' | 'artist' | 'source', string | undefined>>;
   answer: (Done & AlbumWithTracks) | Failure;
 }
-
-export type SearchPlatform = 'youtube' | 'ytmusic' | 'soundcloud';
 
 interface PrefetchQuery {
   url?: string;

@@ -1,4 +1,6 @@
-export type Platform = 'youtube' | 'ytmusic' | 'soundcloud' | 'local';
+import type { Platform } from './songs/sources';
+
+export type { Platform };
 
 /** A song as the pages, the local API and the stored library know it. */
 export interface Track {

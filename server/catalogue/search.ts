@@ -1,5 +1,6 @@
-import type { ApiAnswer, SearchPlatform } from '../../shared/api';
+import type { ApiAnswer } from '../../shared/api';
 import { rerankTracks } from '../../shared/songs/search-rank';
+import { isSearchPlatform, type SearchPlatform, SOURCES } from '../../shared/songs/sources';
 import { withoutSearchSpam } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
 import { cacheSearchResult, log, searchCache } from '../core';
@@ -22,7 +23,6 @@ interface Outcome {
 }
 
 interface Source {
-  name: string;
   /**
    * The songs in the source's own order, marked where cached; more than the limit where it has them, to take the
    * places of spam. Fails when the source can't be asked.
@@ -32,10 +32,10 @@ interface Source {
   failureStatus: number;
 }
 
-const sources: Record<SearchPlatform, Source> = {
-  youtube: { name: 'YouTube', find: searchYoutube, failureStatus: 500 },
-  ytmusic: { name: 'YouTube Music', find: searchYoutubeMusic, failureStatus: 200 },
-  soundcloud: { name: 'SoundCloud', find: searchSoundcloudSongs, failureStatus: 500 },
+const searches: Record<SearchPlatform, Source> = {
+  youtube: { find: searchYoutube, failureStatus: 500 },
+  ytmusic: { find: searchYoutubeMusic, failureStatus: 200 },
+  soundcloud: { find: searchSoundcloudSongs, failureStatus: 500 },
 };
 
 const DEFAULT_LIMIT = 20;
@@ -47,16 +47,12 @@ const PREFETCH_DELAY_MS = 60;
 export async function handleSearch({ query }: Asked<'GET /api/search'>): Reply<'GET /api/search'> {
   const text = (query.q ?? '').trim();
   if (!text) return failure(400, 'empty search');
-  const platform = isSource(query.platform) ? query.platform : 'youtube';
+  const platform = isSearchPlatform(query.platform) ? query.platform : 'youtube';
   const wanted = Number.parseInt(query.limit ?? '', 10) || DEFAULT_LIMIT;
   const limit = Math.min(MAX_LIMIT, Math.max(1, wanted));
   const { status, body, first } = await search(platform, text, limit);
   if (first && query.prefetch !== '0') setTimeout(() => void prefetchTrack(first), PREFETCH_DELAY_MS).unref();
   return new WithStatus(status, body);
-}
-
-function isSource(platform: string | undefined): platform is SearchPlatform {
-  return platform !== undefined && Object.hasOwn(sources, platform);
 }
 
 /** Searches for the same share one run, and its answer for five minutes. Failures are not remembered. */
@@ -75,7 +71,8 @@ function search(platform: SearchPlatform, query: string, limit: number): Promise
 }
 
 async function runSearch(platform: SearchPlatform, query: string, limit: number): Promise<Outcome> {
-  const { name, find, failureStatus } = sources[platform];
+  const name = SOURCES[platform];
+  const { find, failureStatus } = searches[platform];
   try {
     const found = withoutSearchSpam(await find(query, limit), query).slice(0, limit);
     const [first] = found;

@@ -4,6 +4,7 @@
  */
 
 import { cleanText, isRecord, isStorableAddress } from '../outside-values';
+import { isPlatform } from '../songs/sources';
 
 export type StoredFields = Record<string, string | number | boolean>;
 
@@ -27,13 +28,12 @@ const MAX_FIELDS = 60;
 const FIELD_NAME = /^[A-Za-z_]\w{0,39}$/;
 const PLAYLIST_ID = /^[\w-]{1,64}$/;
 const SONG_ADDRESSES = ['url', 'thumbnail', 'cover', 'image', 'artworkUrl', 'localThumbnail'];
-const PLATFORMS: readonly unknown[] = ['youtube', 'ytmusic', 'soundcloud', 'local'];
 
 export function cleanStoredTrack(value: unknown): StoredFields | null {
   if (!isRecord(value)) return null;
   const song = cleanFields(Object.entries(value).slice(0, MAX_FIELDS), SONG_ADDRESSES, 2048);
   if (!song.id && !song.title && !song.url) return null;
-  if ('platform' in song && !PLATFORMS.includes(song.platform)) song.platform = 'youtube';
+  if ('platform' in song && !isPlatform(song.platform)) song.platform = 'youtube';
   return song;
 }
 

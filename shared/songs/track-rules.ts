@@ -1,5 +1,6 @@
 import { wholeWords } from '../names';
-import type { Platform, Track } from '../track';
+import type { Track } from '../track';
+import { isPlatform } from './sources';
 
 const TALK = wholeWords(
   [
@@ -69,9 +70,6 @@ export function withoutSearchSpam<T extends { title: string }>(found: T[], query
   const songs = found.filter(({ title }) => !isSearchSpam(title, query));
   return songs.length > 0 ? songs : found;
 }
-
-const PLATFORMS: readonly unknown[] = ['youtube', 'ytmusic', 'soundcloud', 'local'] satisfies Platform[];
-const isPlatform = (value: unknown): value is Platform => PLATFORMS.includes(value);
 
 const asText = (value: unknown) => (value === undefined || value === null ? '' : String(value).trim());
 

@@ -3,6 +3,7 @@
  * A new one needs this line, a control in the markup that names it (`data-setting`), and a room that follows it.
  */
 
+import { SEARCH_PLATFORMS } from '../songs/sources';
 import { bit, bool, coded, decimal, oneOf, record, type Setting, tenths, text, whole } from './kinds';
 
 const FRAME_RATES = { eco: 30, balanced: 60, max: 0 };
@@ -110,7 +111,7 @@ const TABLE = {
   artistsOrder: oneOf('plovik_artists_sort', ['custom', 'name-asc', 'plays-desc'], { usual: 'custom' }),
 
   // Search
-  platform: oneOf('plovik_platform', ['youtube', 'ytmusic', 'soundcloud'], { usual: 'youtube' }),
+  platform: oneOf('plovik_platform', SEARCH_PLATFORMS, { usual: 'youtube' }),
   searchPlace: oneOf('plovik_search_pos', ['left', 'middle', 'right'], { usual: 'middle' }),
   compactEngines: bit('plovik_compact_engine_btns', { usual: false }),
   hideEngines: bit('plovik_hide_engine_btns', { usual: false }),

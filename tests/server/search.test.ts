@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import type { ApiAnswer, SearchPlatform } from '../../shared/api';
+import type { ApiAnswer } from '../../shared/api';
+import type { SearchPlatform } from '../../shared/songs/sources';
 import type { Track } from '../../shared/track';
 import { catalogue, credit, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';

@@ -5,6 +5,7 @@
 
 import { LIMITS } from '../../../shared/library/outside-songs';
 import { cleanText, httpsAddress, isRecord } from '../../../shared/outside-values';
+import { isSearchPlatform } from '../../../shared/songs/sources';
 import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
 import { videoOf } from '../../library/sharing/share-rows';
@@ -33,7 +34,6 @@ const UNNAMED = 'Imported playlist';
 const OWN_FILE_ID = /^local_[\w-]{1,64}$/;
 const YOUTUBE_HOST = /^(?:(?:www|m|music)\.)?youtube\.com$/;
 const SOUNDCLOUD_HOST = /^(?:(?:www|m)\.)?soundcloud\.com$/;
-const ONLINE_PLATFORMS: readonly unknown[] = ['youtube', 'ytmusic', 'soundcloud'];
 const DAY_S = 86_400;
 
 // ---- Writing
@@ -64,7 +64,7 @@ function exportTrack(song: Fields): Fields {
     return { ...names, platform: 'local', source: 'local' };
   }
   const url = httpsAddress(song.url) || (isVideoId(id) ? videoOf(id).url : '');
-  const platform = ONLINE_PLATFORMS.includes(song.platform) ? song.platform : 'youtube';
+  const platform = isSearchPlatform(song.platform) ? song.platform : 'youtube';
   const picture = httpsAddress(song.thumbnail) || httpsAddress(song.cover);
   return {
     ...names,

@@ -1,6 +1,6 @@
 /** Finds a playable recording for each song that another service knows only by name. */
 
-import type { SearchPlatform } from '../../../shared/api';
+import type { SearchPlatform } from '../../../shared/songs/sources';
 import { normalizeForMatch } from '../../../shared/songs/text-match';
 import { matchQueries, pickBestMatch, type WantedSong } from '../../../shared/songs/track-match';
 import type { Track } from '../../../shared/track';

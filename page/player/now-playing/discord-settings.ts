@@ -10,6 +10,7 @@ import {
   pad2,
   SONG_BUTTON,
 } from '../../../shared/discord';
+import { SOURCES } from '../../../shared/songs/sources';
 import { get, set } from '../../shell/storage/settings';
 
 export const DEFAULTS = {
@@ -47,12 +48,7 @@ export interface PresenceTrack {
   url: string;
 }
 
-const PLATFORM = new Map([
-  ['youtube', 'YouTube'],
-  ['ytmusic', 'YouTube Music'],
-  ['soundcloud', 'SoundCloud'],
-  ['local', 'Mes fichiers'],
-]);
+const PLATFORM = new Map([...Object.entries(SOURCES), ['local', 'Mes fichiers']]);
 
 export const SelvoDiscord = {
   isOn: (): boolean => get('discord'),

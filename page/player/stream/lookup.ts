@@ -1,6 +1,6 @@
 /** Songs known only by name (from charts and imports) are searched for, once, before they can play. */
 
-import type { SearchPlatform } from '../../../shared/api';
+import type { SearchPlatform } from '../../../shared/songs/sources';
 import { matchQueries, pickBestMatch, scoreCandidate } from '../../../shared/songs/track-match';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
