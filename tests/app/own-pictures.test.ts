@@ -88,6 +88,8 @@ describe.skipIf(!inWorld)('pictures of one’s own', () => {
     expect(await source('#custom-bg img')).toBe(addressOf('busy.png'));
     await page.locator('body.perf').waitFor();
     expect(await page.locator('#custom-bg').isVisible()).toBe(false);
+    // Its switch was left off.
+    expect(await page.locator('body.no-hand-cursor').count()).toBe(0);
     await togglePerformanceMode();
     await page.locator('#custom-bg img').waitFor();
   });

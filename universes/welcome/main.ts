@@ -58,6 +58,8 @@ function start(): void {
     // The music page grows out of this page's colour, and is light or dark before the host hands the answer over.
     store('plovik_boot_bg', getComputedStyle(document.body).backgroundColor);
     set('themeMode', look().b < 50 ? 'dark' : 'light');
+    // Here it begins as off, elsewhere as on. What the computer can handle stays its own choice unless it was pressed.
+    set('noHandCursor', detail.toggles?.plovik_no_hand_cursor === true);
     setTimeout(() => {
       closeCard();
       // For scripts beside the page's own.
