@@ -1,0 +1,20 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
+import type { QueuedTrack } from '../../shell/records';
+import { state } from '../../shell/state';
+import { beginList, dropFromQueue } from './queue';
+
+const songs = [...'abcde'].map((id) => ({ id, title: id }) as QueuedTrack);
+
+test.each([
+  ['e', 'abcd', 'c'],
+  ['ab', 'cde', 'c'],
+  // Its successor comes next.
+  ['c', 'abde', 'b'],
+  ['abc', 'de', undefined],
+])('without %s the queue is %s, and stands at %s', (gone, left, current) => {
+  beginList(songs, 2, 'list');
+  dropFromQueue(({ id }) => gone.includes(id));
+  expect(state.queue.map(({ id }) => id).join('')).toBe(left);
+  expect(state.queue[state.queueIndex]?.id).toBe(current);
+});
