@@ -6,7 +6,7 @@ import { sealLasts, unseal, waitsForKeychain } from '../../shell/storage/sealed'
 import { askToConfirm } from '../../shell/widgets/confirm';
 import { I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { comptePlace } from '../account/places';
-import { endLink, linkedDevices, type Member } from './group';
+import { linkedDevices, type Member, removeDevice as removeFromAll } from './group';
 import { isConnected } from './links';
 
 const rows = new Map<string, HTMLElement>();
@@ -83,10 +83,10 @@ async function removeDevice({ id, name }: Member): Promise<void> {
     title: Tm('Remove {0}?', [name]),
     text: [
       Tm(
-        'The two devices stop exchanging changes, and its plays leave your Encore. Both keep their library.',
+        'Your linked devices stop exchanging changes with it, and its plays leave your Encore. All keep their library.',
       ),
     ],
     yes: Tm('Remove'),
   });
-  if (agrees) endLink(id);
+  if (agrees) removeFromAll(id);
 }

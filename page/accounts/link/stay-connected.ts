@@ -9,7 +9,7 @@ import { Tm } from '../../shell/words';
 import { thisDevice } from '../account/device';
 import { localSnapshot, onChanges, receiveSnapshot } from '../sync/local';
 import { openLine } from './broker';
-import { endLink, linkedDevices, noteSeen, readGroup } from './group';
+import { endLink, linkedDevices, noteSeen, readGroup, takeRemovals } from './group';
 import { setConnected, untilStopped } from './links';
 import { Connections } from './protocol/connections';
 
@@ -32,6 +32,11 @@ export function stayConnected(): void {
       setConnected(connected);
     },
     warn: (line) => reportError(`[link] ${line}`, 'WARN'),
+    removed(devices) {
+      for (const { name } of takeRemovals(devices, thisDevice().id)) {
+        showToast(Tm('{0} was removed from your linked devices', [name]));
+      }
+    },
     parted(id) {
       const name = linkedDevices().find((member) => member.id === id)?.name;
       endLink(id);

@@ -32,16 +32,24 @@ function start(id: string, others: string[], openLine: OpenLine) {
     device: { id, name: id },
     openLine,
     signal: running.signal,
-    group: () => (device.members.length ? { address: `at-${id}`, members: device.members } : null),
+    group: () => {
+      const { members, removed } = device;
+      return members.length ? { address: `at-${id}`, members, removed } : null;
+    },
     keyOf: async ({ key }) => new TextEncoder().encode(key),
     snapshot: async () => `all of ${id}`,
     take: async (snapshot, from) => device.taken.add(`${from}: ${snapshot}`),
     changed: (_, connected) => void Object.assign(device, { connected: connected.sort() }),
     parted: remove,
+    removed: (devices) => {
+      device.removed = devices as typeof device.removed;
+      for (const [gone] of device.removed) remove(gone);
+    },
     warn: (line) => device.warnings.push(line),
   });
   const device = {
     members: others.map(memberOf),
+    removed: [] as [id: string, at: number][],
     taken: new Set<string>(),
     connected: [] as string[],
     warnings: [] as string[],
@@ -99,6 +107,19 @@ test('a removed device is told so and gets nothing more, and nobody stays at the
   const line = await broker('at-x', new AbortController().signal);
   await expect(line.dial('at-a')).rejects.toThrow('absent');
   await expect(line.dial('at-b')).rejects.toThrow('absent');
+});
+
+test('a device that one member removes loses the others too, also those that come later', async () => {
+  const broker = pretendBroker();
+  const a = start('a', ['b', 'c', 'd'], broker);
+  const [b, c] = [start('b', ['a', 'c'], broker), start('c', ['a', 'b', 'd'], broker)];
+  await Promise.all([until(a, 'b: all of b'), until(a, 'c: all of c'), until(b, 'c: all of c')]);
+  a.removed = [['c', 5]];
+  a.remove('c');
+  await expect.poll(() => [b.connected, c.connected], SOON).toEqual([['a'], []]);
+  const d = start('d', ['a', 'c'], broker);
+  await until(d, 'a: all of a');
+  await expect.poll(() => d.members.map(({ id }) => id), SOON).toEqual(['a']);
 });
 
 const backToTheCaller =

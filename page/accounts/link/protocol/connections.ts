@@ -28,6 +28,8 @@ export interface Home {
   changed(device: Device, connected: string[]): void;
   /** The device has ended the link on its side. */
   parted(id: string): void;
+  /** A member tells which devices were removed. */
+  removed(devices: unknown): void;
   warn(line: string): void;
 }
 
@@ -44,6 +46,8 @@ export class Connections {
   /** From the moment that the broker is asked for the address; `line` once it has answered. */
   private place: { address: string; line?: Line } | undefined;
   private isBrokerAway = false;
+  /** The removed devices that the members were told of. */
+  private told = '';
 
   constructor(private readonly home: Home) {
     const timer = setInterval(() => this.dial((member) => this.isOurTurn(member)), DIAL_MS);
@@ -56,6 +60,9 @@ export class Connections {
     const before = this.known;
     this.known = new Set(group?.members.map(({ key }) => key));
     for (const connection of this.open) if (!this.isLinked(connection.member)) void this.dismiss(connection);
+    const removed = JSON.stringify(group?.removed ?? []);
+    if (removed !== this.told) for (const { channel } of this.open) this.tellRemoved(channel);
+    this.told = removed;
     if (this.place?.address !== group?.address) {
       this.place?.line?.leave();
       this.place = undefined;
@@ -144,12 +151,14 @@ export class Connections {
     this.open.add(connection);
     try {
       this.home.changed(other, this.connected());
+      this.tellRemoved(channel);
       const snapshot = await this.home.snapshot();
       if (this.open.has(connection)) void channel.send({ type: 'snapshot', snapshot });
       for (;;) {
         const message = await channel.receive(MAX_SNAPSHOT_BYTES);
         if (!this.open.has(connection)) return;
         if (message.type === 'snapshot') await this.home.take(message.snapshot, member.id);
+        if (message.type === 'removed') this.home.removed(message.devices);
         if (message.type === 'farewell') this.home.parted(member.id);
       }
     } catch (error) {
@@ -159,6 +168,11 @@ export class Connections {
       this.open.delete(connection);
       this.home.changed(other, this.connected());
     }
+  }
+
+  private tellRemoved(channel: Channel): void {
+    const devices = this.home.group()?.removed;
+    if (devices?.length) void channel.send({ type: 'removed', devices });
   }
 
   private async dismiss(connection: Connection): Promise<void> {
