@@ -2,7 +2,7 @@ import { isExplicitText } from '../../shared/library-rules';
 import { withoutTopic } from '../../shared/names';
 import { isSpamOrUnofficial, parseDurationSeconds } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
-import { DESKTOP_BROWSER, origins } from '../outside/origins';
+import { DESKTOP_BROWSER, origins, YOUTUBE_CONSENT } from '../outside/origins';
 import { requestText } from '../outside/request-text';
 import { watchAddress } from '../stream/youtube-address';
 import { markCached } from './cached-songs';
@@ -12,6 +12,7 @@ import { artistRuns, linkedCredit } from './ytm-answer';
 const HEADERS = {
   'User-Agent': DESKTOP_BROWSER,
   'Accept-Language': 'en-US,en;q=0.9',
+  ...YOUTUBE_CONSENT,
 };
 
 const MAX_PAGE_BYTES = 16 * 1024 * 1024;

@@ -32,3 +32,6 @@ export const origins = {
 /** Who we say we are to services that answer only browsers. */
 export const DESKTOP_BROWSER =
   'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36';
+
+/** Visitors from Europe who haven't answered YouTube's question about cookies get that question for every page. */
+export const YOUTUBE_CONSENT = { Cookie: 'SOCS=CAI' };

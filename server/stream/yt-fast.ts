@@ -1,7 +1,7 @@
 import { isVideoId } from '../../shared/songs/video-id';
 import { core, log, safeJsonParse } from '../core';
 import { guardedFetch, readBody } from '../outside/guarded-fetch';
-import { origins } from '../outside/origins';
+import { origins, YOUTUBE_CONSENT } from '../outside/origins';
 import { requestText } from '../outside/request-text';
 import { rememberStreamHeaders } from './stream-memory';
 
@@ -138,7 +138,7 @@ async function askPlayer(video: string, visitorData: string): Promise<PlayerAnsw
 /** YouTube's name for this visitor, read from its front page; empty when the page holds none. */
 async function visitorId(fresh = false): Promise<string> {
   if (!fresh && visitor.id && Date.now() - visitor.readAt < VISITOR_MAX_AGE) return visitor.id;
-  const headers = { 'User-Agent': VOS_UA, 'Accept-Language': 'en-US' };
+  const headers = { 'User-Agent': VOS_UA, 'Accept-Language': 'en-US', ...YOUTUBE_CONSENT };
   const { text } = await requestText(`${origins.youtube}/`, { headers, ...SHORT_ANSWER });
   visitor = { id: /"VISITOR_DATA":"([^"]*)"/.exec(text)?.[1] ?? '', readAt: Date.now() };
   return visitor.id;

@@ -17,13 +17,14 @@ import { spotify, spotifyAccounts, spotifyApi, spotifyPartner } from './spotify'
 import { translation } from './translation';
 import { wikipedia } from './wikipedia';
 import { yandex } from './yandex';
-import { youtube } from './youtube';
+import { youtube, youtubeConsent } from './youtube';
 import { youtubeMedia } from './youtube-media';
 import { youtubeMusic } from './youtube-music';
 
 /** Everything outside. A host that no service has does not exist. */
 export const services: Service[] = [
   youtube,
+  youtubeConsent,
   youtubeMedia,
   youtubeMusic,
   soundcloud,

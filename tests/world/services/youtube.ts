@@ -1,6 +1,6 @@
 import { catalogue, type Upload } from '../catalogue';
 import { codeFor } from '../catalogue/codes';
-import { type Ask, json, page, type Reply, type Service } from '../web';
+import { type Ask, json, page, redirect, type Reply, type Service } from '../web';
 import { browseLibrary } from './google';
 import { formats, mediaAddress, warmUp } from './youtube-media';
 import { clock, searchVideos, stillOf } from './youtube-videos';
@@ -8,6 +8,8 @@ import { clock, searchVideos, stillOf } from './youtube-videos';
 export const youtube: Service = {
   hosts: ['www.youtube.com', 'youtube.com', 'm.youtube.com', 'youtu.be'],
   answer(ask) {
+    const isPage = ask.path === '/' || ask.path === '/results';
+    if (isPage && !hasConsented(ask)) return redirect(consentPage(ask.url));
     switch (ask.path) {
       case '/':
         return page(
@@ -26,6 +28,19 @@ export const youtube: Service = {
     }
   },
 };
+
+/** What a visitor from Europe sees first, whatever page was asked for. */
+export const youtubeConsent: Service = {
+  hosts: ['consent.youtube.com'],
+  answer: () => page('<!doctype html><title>Before you continue to YouTube</title><form action="/save">'),
+};
+
+const hasConsented = ({ headers: { cookie = '' } }: Ask): boolean => /\b(SOCS=CA|SAPISID=)/.test(cookie);
+
+function consentPage(asked: URL): string {
+  const query = new URLSearchParams({ continue: asked.href, gl: 'FR', m: '0', pc: 'yt', hl: 'en' });
+  return `https://consent.youtube.com/m?${query}`;
+}
 
 const visitor = (): string => encodeURIComponent(`Cgt${codeFor(String(Date.now()), 16)}==`);
 
@@ -70,7 +85,7 @@ function videoRow(video: Upload): unknown {
   };
 }
 
-function player({ body }: Ask): Reply {
+function player({ headers, body }: Ask): Reply {
   const { videoId, context } = JSON.parse(body) as {
     videoId?: string;
     context?: { client?: { clientName?: string } };
@@ -79,7 +94,8 @@ function player({ body }: Ask): Reply {
   if (!video || video.access === 'gone') {
     return json({ playabilityStatus: { status: 'ERROR', reason: 'Video unavailable' } });
   }
-  if (video.access === 'login' || context?.client?.clientName !== 'VISIONOS') {
+  const isStranger = !headers['x-goog-visitor-id'];
+  if (isStranger || video.access === 'login' || context?.client?.clientName !== 'VISIONOS') {
     return json({
       playabilityStatus: { status: 'LOGIN_REQUIRED', reason: 'Sign in to confirm you’re not a bot' },
     });
