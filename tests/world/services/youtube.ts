@@ -1,6 +1,6 @@
 import { catalogue, type Upload } from '../catalogue';
 import { codeFor } from '../catalogue/codes';
-import { type Ask, json, page, redirect, type Reply, type Service } from '../web';
+import { type Ask, json, page, type Reply, redirect, type Service } from '../web';
 import { browseLibrary } from './google';
 import { formats, mediaAddress, warmUp } from './youtube-media';
 import { clock, searchVideos, stillOf } from './youtube-videos';
