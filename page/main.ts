@@ -1,5 +1,6 @@
 /** The music page's start, in order. Nothing else of the page runs by itself. */
 
+import type { ServerPorts } from '../shared/server-ports';
 import { followSearchPlatform } from '../shared/songs/track-id';
 import { setUpAnime } from '../universes/anime/set-up';
 import { setUpDiscord } from '../universes/discord/set-up';
@@ -67,7 +68,7 @@ import { showToast } from './shell/toasts';
 import { SelvoUpdate, showUpdates, startUpdates } from './update/set-up';
 
 // Asked for first: the answer travels while the page is put into its language.
-const serverPort = askForServerPort();
+const serverPorts = askForServerPorts();
 // From here on every key means the open profile's.
 installProfiles();
 guardStorage();
@@ -97,7 +98,7 @@ async function start(): Promise<void> {
   runSteps([applyFont, migrateAddedAt]);
 
   // The one wait. Everything after it runs in one go, so that no feature sees a half-wired page.
-  state.serverPort = (await serverPort) ?? state.serverPort;
+  state.serverPorts = (await serverPorts) ?? state.serverPorts;
   findElements();
 
   runSteps([
@@ -159,11 +160,11 @@ async function start(): Promise<void> {
   void connect();
 }
 
-async function askForServerPort(): Promise<number | undefined> {
+async function askForServerPorts(): Promise<ServerPorts | undefined> {
   try {
-    return await window.hostAPI?.getServerPort();
+    return await window.hostAPI?.getServerPorts();
   } catch (error) {
-    console.warn('Failed to get server port:', error);
+    console.warn('Failed to get server ports:', error);
     return undefined;
   }
 }

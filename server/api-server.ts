@@ -1,7 +1,8 @@
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { onOnePort } from '../shared/server-ports';
 import { BadRequest, sendJson, sendText } from './answers';
-import { log, PORT, setLivePort, tokenMatches } from './core';
+import { log, PORT, setLivePorts, tokenMatches } from './core';
 
 /** One request as the routes see it. */
 export interface Call {
@@ -26,37 +27,39 @@ const LOOPBACK = new Set(['127.0.0.1', 'localhost', '::1']);
  * this machine's own names and carry the token that only our pages receive.
  */
 export class ApiServer {
-  private readonly server: http.Server;
+  private readonly listening = new Set<http.Server>();
 
-  constructor(private readonly router: Router) {
-    this.server = http.createServer({ requireHostHeader: false }, (request, response) => {
-      void this.serve(request, response);
-    });
-    // While it isn't listening yet, the error is that of `listen`.
-    this.server.on('error', (error) => this.server.listening && log('error', 'Local server', error));
-  }
+  constructor(private readonly router: Router) {}
 
-  /** Listens on the port, or on any free one when that can't be had, and answers the port it got. */
-  start(port: number): Promise<number> {
-    return this.listen(port).catch(() => this.listen(0));
+  /**
+   * Listens on the port, or on any free one when that can't be had, and answers the port it got. Sound and covers
+   * get free ports, or share that one.
+   */
+  async start(port: number): Promise<number> {
+    const general = await this.listen(port).catch(() => this.listen(0));
+    const another = () => this.listen(0).catch(() => general);
+    setLivePorts({ general, sound: await another(), covers: await another() });
+    return general;
   }
 
   async stop(): Promise<void> {
-    if (!this.server.listening) return;
-    const closed = new Promise((resolve) => this.server.close(resolve));
-    this.server.closeAllConnections();
-    await closed;
-    setLivePort(PORT);
+    const closed = [...this.listening].map((server) => new Promise((resolve) => server.close(resolve)));
+    for (const server of this.listening) server.closeAllConnections();
+    this.listening.clear();
+    await Promise.all(closed);
+    setLivePorts(onOnePort(PORT));
   }
 
   private listen(port: number): Promise<number> {
+    const server = http.createServer({ requireHostHeader: false }, (request, response) => {
+      void this.serve(request, response);
+    });
     return new Promise((resolve, reject) => {
-      this.server.once('error', reject);
-      this.server.listen(port, '127.0.0.1', () => {
-        this.server.off('error', reject);
-        const bound = (this.server.address() as AddressInfo).port;
-        setLivePort(bound);
-        resolve(bound);
+      server.once('error', reject);
+      server.listen(port, '127.0.0.1', () => {
+        server.off('error', reject).on('error', (error) => log('error', 'Local server', error));
+        this.listening.add(server);
+        resolve((server.address() as AddressInfo).port);
       });
     });
   }

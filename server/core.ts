@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import type { ApiPath } from '../shared/api';
 import { SELVO_CONFIG } from '../shared/config';
+import { onOnePort, portFor, type ServerPorts } from '../shared/server-ports';
 import { LASTFM_API_SECRET } from './secrets';
 
 export type LogLevel = 'error' | 'warn' | 'info';
@@ -109,15 +110,19 @@ function describe(error: unknown): string {
 
 export const PORT = 38472;
 
-let boundPort = PORT;
+let ports = onOnePort(PORT);
 
 /** The port the server listens on; the default one while it doesn't. */
 export function livePort(): number {
-  return boundPort;
+  return ports.general;
 }
 
-export function setLivePort(port: number): void {
-  boundPort = port;
+export function livePorts(): ServerPorts {
+  return ports;
+}
+
+export function setLivePorts(bound: ServerPorts): void {
+  ports = bound;
 }
 
 /** The access token that only the application's own pages receive. Never logged, never written to disk. */
@@ -140,7 +145,7 @@ function withToken(url: string): string {
 /** The full address of one of this server's routes, ready for an audio or image element. */
 export function ownAddress(route: ApiPath, query: Record<string, string>): string {
   const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
-  return withToken(`http://127.0.0.1:${livePort()}${route}?${pairs.join('&')}`);
+  return withToken(`http://127.0.0.1:${portFor(route, ports)}${route}?${pairs.join('&')}`);
 }
 
 // ---- Small things that every room of the server uses

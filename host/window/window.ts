@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { app, BrowserWindow, screen, shell, type WebContents, type WebPreferences } from 'electron';
-import { getServerToken, livePort } from '../../server/core';
+import { getServerToken, livePort, livePorts } from '../../server/core';
 import { startServer } from '../../server/frame';
 import { SELVO_CONFIG } from '../../shared/config';
 import { type MachineProfile, suggestTier, type Tier } from '../../shared/machine';
@@ -109,6 +109,7 @@ export function setUpWindowChannels(): void {
   });
   handle('window-close', () => mainWindow()?.close());
   handle('get-server-port', livePort);
+  handle('get-server-ports', livePorts);
   // Not a start-up argument: every user of the machine can read those.
   handle('get-server-token', getServerToken);
   handle('get-gpu-compositing', gpuCompositing);

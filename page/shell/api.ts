@@ -1,6 +1,7 @@
 /** How the page reaches the application's local server. The start adds the access token to every request. */
 
 import type { ApiAnswer, ApiPath, ApiRequest, ApiRoute } from '../../shared/api';
+import { portFor } from '../../shared/server-ports';
 import { state } from './state';
 
 type Query = Record<string, string | number | boolean | undefined>;
@@ -35,8 +36,8 @@ export async function api<R extends ApiRoute>(route: R, ...[request]: Given<R>):
   return response.json();
 }
 
-export function apiBase(): string {
-  return `http://127.0.0.1:${state.serverPort}`;
+export function apiBase(port = state.serverPorts.general): string {
+  return `http://127.0.0.1:${port}`;
 }
 
 /** For what an element loads by address, and for whoever must know the answer's HTTP status. */
@@ -47,7 +48,7 @@ export function apiUrl<Path extends ApiPath>(path: Path, query?: Partial<QueryOf
 function addressOf(path: ApiPath, query: Query = {}): string {
   const given = Object.entries(query).filter(([, value]) => value !== undefined);
   const search = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
-  return `${apiBase()}${path}${search.size ? `?${search}` : ''}`;
+  return `${apiBase(portFor(path, state.serverPorts))}${path}${search.size ? `?${search}` : ''}`;
 }
 
 /** Audio and image elements can't send the token as a header, so their addresses carry it. */

@@ -3,6 +3,7 @@
  * under their own keys. Lists are replaced now and then: never keep a reference to one.
  */
 
+import { onOnePort, type ServerPorts } from '../../shared/server-ports';
 import type { SettingName, Value } from '../../shared/storage/settings';
 import type { Track } from '../../shared/track';
 import type {
@@ -66,7 +67,7 @@ export interface State extends SoundState, Repeated {
   sleepTimer: SleepTimer | null;
   /** Seconds, while the progress bar is dragged. */
   scrubberDragTargetTime: number | null;
-  serverPort: number;
+  serverPorts: ServerPorts;
 
   // Lyrics
   lyricsMode: 'line' | 'word';
@@ -170,7 +171,7 @@ function blankState(): OwnState {
     trackLoading: false,
     sleepTimer: null,
     scrubberDragTargetTime: null,
-    serverPort: DEFAULT_PORT,
+    serverPorts: onOnePort(DEFAULT_PORT),
 
     lyricsMode: 'line',
     syncedLyrics: [],

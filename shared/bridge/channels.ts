@@ -1,4 +1,5 @@
 import type { FilmState } from '../film';
+import type { ServerPorts } from '../server-ports';
 import type { SpareCopy } from '../spare-copy';
 import type {
   AudioOutputInfo,
@@ -64,6 +65,7 @@ export const channels = {
   'keep-library': { kind: 'request', from: 'page', args: [record], answer: gives<boolean>() },
   'disk-state': { kind: 'request', from: 'page', args: [], answer: gives<DiskState>() },
   'get-server-port': { kind: 'request', from: 'page', args: [], answer: gives<number>() },
+  'get-server-ports': { kind: 'request', from: 'page', args: [], answer: gives<ServerPorts>() },
 
   'window-minimize': { kind: 'message', from: 'page', args: [] },
   'window-maximize': { kind: 'message', from: 'page', args: [] },

@@ -73,6 +73,7 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
     getDiskState: () => ask('disk-state'),
     onDiskState: (listener: (...values: Pushes['disk-state']) => void) => on('disk-state', listener),
     getServerPort: () => ask('get-server-port'),
+    getServerPorts: () => ask('get-server-ports'),
     /** What is left of a damaged library mustn't take the place of its copy. */
     isLibraryWhole: page.isLibraryWhole,
     sendLibrary: (piece: CopyPiece) => send('library-piece', piece),

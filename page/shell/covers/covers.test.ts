@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { onOnePort } from '../../../shared/server-ports';
 import { getTrackCanonicalId, type SongLike } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { createState, state } from '../state';
@@ -17,7 +18,7 @@ const track = (more: Partial<Track> = {}): Track => ({
 beforeEach(() => {
   localStorage.clear();
   createState();
-  state.serverPort = 4000;
+  state.serverPorts = onOnePort(4000);
   vi.stubGlobal('hostAPI', { serverToken: 'now' });
 });
 
