@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { inWorld, world } from '../tests/world/control';
 import { album } from './bench/album';
+import { deadCovers } from './bench/dead-covers';
 import { downloads } from './bench/downloads';
 import { lineOf, type Measure } from './bench/figure';
 import { firstHome } from './bench/first-home';
@@ -25,6 +26,7 @@ const subjects: Record<string, Measure[]> = {
   streams,
   firstHome,
   firstSound,
+  deadCovers,
   album,
   downloads,
   longList,

@@ -3,9 +3,10 @@
 import type { Track } from '../../../shared/track';
 import { icon } from '../icons';
 import { ownCoverPath } from './cover-address';
+import { showWhenFound } from './cover-search';
 import { artVariants, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, trackArtCandidates } from './covers';
-import { noteOnline } from './proxied-picture';
+import { isProxied, noteOnline } from './proxied-picture';
 import { rememberTrackArt } from './saved-covers';
 
 interface Tries {
@@ -43,7 +44,9 @@ function showFirst(image: HTMLImageElement): void {
   const full = getTrackThumbUrl(song.track);
   image.dataset.full = full;
   const covers = [song.sized(full), full];
-  image.src = covers.find(isWorthTrying) ?? trackArtCandidates(song.track).find(isWorthTrying) ?? '';
+  const first = covers.find(isWorthTrying) ?? trackArtCandidates(song.track).find(isWorthTrying) ?? '';
+  // One that must be looked for waits for its turn, which comes once the image has failed in its place.
+  image.src = isProxied(first) ? '' : first;
 }
 
 /** With the network back, every cover that failed has another chance. */
@@ -76,7 +79,10 @@ export function nextPlayerArt(track: Track | null | undefined, image: HTMLImageE
   const failed = addressIn(image);
   addresses.add(failed);
   const next = [...trackArtCandidates(track), ...artVariants(failed)].find((one) => !addresses.has(one));
-  if (next) show(image, next);
+  if (next) {
+    image.style.visibility = '';
+    image.src = next;
+  }
   return next ?? '';
 }
 
@@ -99,7 +105,9 @@ export function nextTrackArt(image: HTMLImageElement): boolean {
     return false;
   }
   if (addresses.size === 1) rememberWhatLoads(image);
-  show(image, next);
+  image.style.visibility = '';
+  if (isProxied(next)) showWhenFound(image, next);
+  else image.src = next;
   return true;
 }
 
@@ -125,11 +133,6 @@ function triesOf(image: HTMLImageElement, song: Track | null = null): Tries {
   const fresh: Tries = { addresses: new Set(), song };
   tries.set(image, fresh);
   return fresh;
-}
-
-function show(image: HTMLImageElement, address: string): void {
-  image.style.visibility = '';
-  image.src = address;
 }
 
 function addressIn(image: HTMLImageElement): string {

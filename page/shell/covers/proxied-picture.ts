@@ -18,3 +18,7 @@ export function noteOnline(): void {
 export function proxiedPicture(wanted: Wanted): string {
   return tokenUrl(apiUrl('/api/image-proxy', { ...wanted, ...(onlineSince && { since: onlineSince }) }));
 }
+
+export function isProxied(address: string): boolean {
+  return address.startsWith(apiUrl('/api/image-proxy'));
+}
