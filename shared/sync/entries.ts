@@ -21,6 +21,9 @@ export interface EntryKind {
 /** Addresses that mean something on this computer alone; those of its server carry the access token. */
 const HOME_ADDRESS = /^\s*(?:http:\/|file:\/|data:\w+\/|blob:\w)/i;
 const ADDRESS_FIELDS = ['url', 'thumbnail', 'cover', 'image', 'artworkUrl', 'localThumbnail', 'avatar'];
+/** Names and addresses of a home's own network. The parser has written every IPv4 address with its four numbers. */
+const PRIVATE_HOST =
+  /^(?:0|10|127|169\.254|192\.168|172\.(?:1[6-9]|2\d|3[01])|100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7]))\.[\d.]+$|\.(?:localhost|local|internal|lan|home|home\.arpa)$/;
 const MAX_FIELDS = 60;
 const MAX_TEXT = 2048;
 const MAX_DEVICE_NAME = 60;
@@ -127,7 +130,14 @@ function travelling(fields: StoredFields): Entry {
   return clean;
 }
 
+/** A picture loads by itself: another device mustn't have this one call what stands in its own network. */
+function isPublicAddress(address: string): boolean {
+  if (!address.startsWith('https://') || !URL.canParse(address)) return false;
+  const host = new URL(address).hostname.replace(/\.$/, '');
+  return host.includes('.') && !PRIVATE_HOST.test(host);
+}
+
 function staysHome(name: string, value: unknown): boolean {
   if (typeof value !== 'string' || !value) return false;
-  return ADDRESS_FIELDS.includes(name) ? !value.startsWith('https://') : HOME_ADDRESS.test(value);
+  return ADDRESS_FIELDS.includes(name) ? !isPublicAddress(value) : HOME_ADDRESS.test(value);
 }

@@ -319,6 +319,23 @@ describe('one copy', () => {
     expect(one.playlists).toEqual([{ ...playlists[0], name: 'Q' }]);
   });
 
+  it.each([
+    'localhost:8080',
+    '127.1',
+    '2130706433',
+    '[::1]',
+    '192.168.1.1',
+    'nas.local',
+    'router',
+    'localhost.',
+  ])('takes no cover at %s', (host) => {
+    const copy = new Copy();
+    const entry = { ...song('a'), thumbnail: `https://${host}/a.jpg` };
+    const item = ['youtube:a', 5, 5, JSON.stringify(entry), 5, 0];
+    copy.take({ v: 1, library: { [FAVORITES]: [item] } });
+    expect(copy.favorites).toEqual([song('a')]);
+  });
+
   it('lets in only what may travel', () => {
     const item = (key: string, value: object, at: unknown = 5) => [key, at, 5, JSON.stringify(value), 5, 0];
     const text = [item('value', { key: 'value', text: 'x' })];

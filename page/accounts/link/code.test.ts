@@ -3,7 +3,7 @@ import { codeInLink, linkWithCode, makeCode, readCode } from './code';
 
 test('a code comes back out of its own link', () => {
   const code = makeCode();
-  expect(readCode(codeInLink(linkWithCode(code)) ?? '')).toBe(code);
+  expect(codeInLink(linkWithCode(code))).toBe(code);
 });
 
 test.each([
@@ -16,9 +16,10 @@ test.each([
 });
 
 test.each([
-  ['plovik://link/?from=x&code=abcd-efgh', 'abcd-efgh'],
-  ['PLOVIK://link?code=ABCD%2DEFGH', 'ABCD-EFGH'],
+  ['plovik://link/?from=x&code=abcd-efgh', 'ABCDEFGH'],
+  ['PLOVIK://link?code=ABCD%2DEFGH', 'ABCDEFGH'],
   ['plovik://link?code=AB_CD', null],
+  ['plovik://link?code=YOU-HAVE-WON-PRESS-CONTINUE', null],
   ['plovik://link?code=', null],
   ['plovik://links?code=ABCD', null],
   ['plovik://playlist?code=ABCD', null],

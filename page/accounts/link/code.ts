@@ -23,9 +23,8 @@ export function linkWithCode(code: string): string {
   return `plovik://link?code=${spellCode(code)}`;
 }
 
-/** What such a link gives as the code; null for a link of any other form. */
+/** The code in such a link, which any web page can open: nothing but a code may get into our own question. */
 export function codeInLink(link: string): string | null {
   const query = /^plovik:\/\/link\/?\?(.*)$/i.exec(link)?.[1];
-  const code = new URLSearchParams(query).get('code');
-  return code && /^[a-z\d-]+$/i.test(code) ? code : null;
+  return readCode(new URLSearchParams(query).get('code') ?? '');
 }

@@ -5,7 +5,7 @@ import { whenShown } from '../../shell/layout/views';
 import { openSettings } from '../../shell/settings/settings-frame';
 import { askToConfirm } from '../../shell/widgets/confirm';
 import { Tm } from '../../shell/words';
-import { codeInLink } from './code';
+import { codeInLink, spellCode } from './code';
 import { isLinked } from './group';
 
 let isConnecting = false;
@@ -31,7 +31,7 @@ async function handleLink(link: string): Promise<void> {
   isAsking = true;
   const agrees = await askToConfirm({
     title: Tm('Link with another device?'),
-    text: [Tm('Go on only if one of your own devices is showing the code {0} right now.', [code])],
+    text: [Tm('Go on only if one of your own devices is showing the code {0} right now.', [spellCode(code)])],
     yes: Tm('Continue'),
   });
   isAsking = false;
