@@ -12,7 +12,7 @@ import { vipAllows } from '../../shell/rights';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { formatDuration } from '../../shell/widgets/duration';
-import { showName } from '../../shell/widgets/show-name';
+import { showArtistName, showName } from '../../shell/widgets/show-name';
 import { Tm } from '../../shell/words';
 import { isCached, knownLength } from '../song-at-hand';
 import { updateOfflineStorageUI } from '../storage/offline-library';
@@ -27,7 +27,7 @@ import { parseTimeInputToSeconds } from './time-input';
 function openDownloadModal(track: Track): void {
   if (!vipAllows('music.download')) return;
   showName(el.downloadPreviewTitle, track.title, 'untitled');
-  showName(el.downloadPreviewArtist, track.artist, 'unknown artist');
+  showArtistName(el.downloadPreviewArtist, track.artist, 'unknown artist');
   showCover(track);
   const length = Math.round(knownLength(track) ?? 0) || Infinity;
   const find = albumSearchFor(track);

@@ -1,6 +1,7 @@
 /** The card of the home's rows and of every grid: a sleeve with a title under it. */
 
 import { isTrackExplicit } from '../../../shared/library-rules';
+import { withoutTopic } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { songCover } from '../../shell/covers/cover-fallbacks';
 import { icon } from '../../shell/icons';
@@ -42,7 +43,7 @@ export function songCard(track: Track, onClick: () => void, cover = largeCover(t
   return homeCard({
     cover,
     title: track.title,
-    sub: track.artist,
+    sub: withoutTopic(track.artist),
     explicit: isTrackExplicit(track),
     onClick,
   });

@@ -11,7 +11,7 @@ import type { Playlist } from '../../shell/records';
 import { state } from '../../shell/state';
 import { get } from '../../shell/storage/settings';
 import { make } from '../../shell/widgets/make';
-import { showName } from '../../shell/widgets/show-name';
+import { showArtistName, showName } from '../../shell/widgets/show-name';
 import { I18N, type OwnText } from '../../shell/words';
 import { renderPlaylistCover } from '../playlists/playlist-cover';
 import { openPlaylistDetail } from '../playlists/playlist-page';
@@ -57,7 +57,7 @@ function likedTile(): HTMLElement {
 
 function songTile(track: Track, play: () => void): HTMLElement {
   const artist = make('span', 'quick-sub');
-  showName(artist, track.artist);
+  showArtistName(artist, track.artist);
   return tile(make('span', 'quick-art', songCover(track)), titled(track.title), artist, play);
 }
 

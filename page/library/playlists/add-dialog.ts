@@ -9,7 +9,7 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { line } from '../../shell/widgets/line';
 import { make } from '../../shell/widgets/make';
-import { showName } from '../../shell/widgets/show-name';
+import { showArtistName, showName } from '../../shell/widgets/show-name';
 import { type OwnText, Tm } from '../../shell/words';
 import { stampAddedAt } from '../favorites/favorites';
 import { sayAdded, songsMissingIn } from './adding';
@@ -31,7 +31,7 @@ export function openAddToPlaylistModal(track: Track | null, many: readonly Track
     byId('add-preview-cover')?.classList.remove('art-none');
     byId('add-preview-cover')?.replaceChildren(songCover(one));
     showName(byId('add-preview-title'), one.title, 'untitled');
-    showName(byId('add-preview-artist'), one.artist, 'unknown artist');
+    showArtistName(byId('add-preview-artist'), one.artist, 'unknown artist');
   }
   const choices = state.playlists.map((playlist) => {
     const item = playlistItem(playlist, () =>

@@ -9,7 +9,7 @@ import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { icon } from '../../shell/icons';
 import { formatDuration } from '../../shell/widgets/duration';
 import { make } from '../../shell/widgets/make';
-import { showName } from '../../shell/widgets/show-name';
+import { showArtistName, showName } from '../../shell/widgets/show-name';
 import { I18N, type OwnText, T } from '../../shell/words';
 import { fillHeart, isFavorite } from '../favorites/favorites';
 import { isSelected, multiSel } from './selection';
@@ -110,7 +110,7 @@ export function showCover(row: Element): void {
 
 function showArtist(row: Element, track: Track): void {
   const name = part(row, 'track-artist');
-  showName(name, track.artist, 'unknown artist');
+  showArtistName(name, track.artist, 'unknown artist');
   const isLink = name?.classList.toggle('artist-link', !isNobody(track.artist));
   if (isLink) name?.setAttribute('title', T('view artist profile'));
   else name?.removeAttribute('title');

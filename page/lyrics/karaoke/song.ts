@@ -1,5 +1,6 @@
 /** The playing song in the karaoke view: its names, its cover, and the background that goes with it. */
 
+import { withoutTopic } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { nextPlayerArt } from '../../shell/covers/cover-fallbacks';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
@@ -23,10 +24,11 @@ export function updateTvKaraokeMeta(): void {
   if (key !== lastTvMetaTrackKey) {
     lastTvMetaTrackKey = key;
     swapName(byId('tv-karaoke-title'), track?.title ?? '', 'No track');
-    swapName(byId('tv-karaoke-artist'), track?.artist ?? '', '');
+    swapName(byId('tv-karaoke-artist'), withoutTopic(track?.artist ?? ''), '');
   }
   const asked = getTrackThumbUrl(track);
-  if (asked !== cover.asked) void showCover(track, asked);
+  // One that failed gets another chance, as with the network back.
+  if (asked !== cover.asked || (asked && !cover.address)) void showCover(track, asked);
   syncTvBanner(cover.address);
 }
 

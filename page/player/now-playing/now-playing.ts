@@ -1,6 +1,5 @@
 /** Shows the current song in the player bar and the side drawer, and tells the rest of the page. */
 
-import { isNobody } from '../../../shared/names';
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { nextPlayerArt } from '../../shell/covers/cover-fallbacks';
@@ -9,7 +8,7 @@ import { rememberTrackArt } from '../../shell/covers/saved-covers';
 import { byId, el } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { formatDuration } from '../../shell/widgets/duration';
-import { showName } from '../../shell/widgets/show-name';
+import { showArtistName, showName } from '../../shell/widgets/show-name';
 import { applyVisualEffects } from '../sound/visual-effects';
 import { hideArtwork, swapArtwork } from './artwork';
 import { updateMediaArtwork, updateMediaSession } from './outward';
@@ -17,9 +16,8 @@ import { updateMediaArtwork, updateMediaSession } from './outward';
 export function updateNowPlayingUI(track: Track): void {
   emit('plovik:track', track);
   for (const title of [el.playbarTitle, byId('right-panel-title')]) showName(title, track.title, 'Untitled');
-  // What isn't a name leads to no page.
-  const name = isNobody(track.artist) ? '' : track.artist;
-  for (const artist of [el.playbarArtist, el.rightPanelArtist]) showName(artist, name, 'Unknown artist');
+  for (const artist of [el.playbarArtist, el.rightPanelArtist])
+    showArtistName(artist, track.artist, 'Unknown artist');
   const cover = getTrackThumbUrl(track);
   showCover(byId('playbar-artwork', 'img'), byId('artwork-fallback'), track, cover);
   showCover(byId('right-panel-cover', 'img'), byId('right-panel-fallback'), track, cover);

@@ -1,5 +1,6 @@
 /** Tells everybody outside the page what plays: the local server, the system's media controls, Discord. */
 
+import { withoutTopic } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
 import { getTrackThumbUrl, trackArtCandidates } from '../../shell/covers/covers';
@@ -88,7 +89,7 @@ function describe(track: Track & { album?: string }, cover: string): MediaMetada
   );
   return {
     title: track.title?.trim() || T('Unknown track'),
-    artist: track.artist?.trim() || T('Unknown artist'),
+    artist: withoutTopic(track.artist?.trim() ?? '') || T('Unknown artist'),
     album: track.album?.trim() ?? '',
     artwork: [...artwork, ...others.map((src) => ({ src, sizes: '480x360', type: 'image/jpeg' }))],
   };

@@ -1,5 +1,6 @@
 /** Titles, artists, albums and playlist names are shown as they are: "History" is a song here, not a menu entry. */
 
+import { isNobody, withoutTopic } from '../../../shared/names';
 import { I18N, type OwnText } from '../words';
 
 /** `ownWords` stand in for a missing name, and are translated. */
@@ -12,4 +13,13 @@ export function showName(
   element.toggleAttribute('data-no-i18n', Boolean(name));
   if (name) element.textContent = name;
   else I18N.text(element, ownWords);
+}
+
+/** Songs that earlier versions stored may still credit the channel that YouTube makes for an artist. */
+export function showArtistName(
+  element: Element | null | undefined,
+  artist: string | null | undefined,
+  ownWords?: OwnText,
+): void {
+  showName(element, isNobody(artist) ? '' : withoutTopic(artist ?? ''), ownWords);
 }

@@ -8,7 +8,7 @@ import { byId } from '../../../shell/elements';
 import { state } from '../../../shell/state';
 import { get, set } from '../../../shell/storage/settings';
 import { make } from '../../../shell/widgets/make';
-import { showName } from '../../../shell/widgets/show-name';
+import { showArtistName, showName } from '../../../shell/widgets/show-name';
 import { translateIfKnown } from '../../../shell/words';
 import { wave } from '../../wave/wave-list';
 import { playAsWave } from '../../wave/wave-queue';
@@ -62,7 +62,7 @@ function showFocused(index: number): void {
   const song = shown.songs[index];
   if (shown.mode === 'wave') wave.focusedIndex = index;
   showName(byId('home-hero-title'), song?.title, 'Untitled');
-  showName(byId('home-hero-artist'), song?.artist, 'Unknown');
+  showArtistName(byId('home-hero-artist'), song?.artist, 'Unknown');
   void setHomeAmbient(getTrackThumbUrl(song));
 }
 
