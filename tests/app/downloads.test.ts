@@ -2,6 +2,7 @@ import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from '
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { withoutTopic } from '../../shared/names';
 import type { Track } from '../../shared/track';
 import { catalogue, credit, songCalled, type Upload } from '../world/catalogue';
 import { inWorld } from '../world/control';
@@ -107,7 +108,8 @@ describe.skipIf(!inWorld)('saving one song', () => {
 
   test.each(cases)('%s is saved as it sounds', async (_, upload, track) => {
     const { pitch, seconds } = upload;
-    const { title, artist } = track;
+    const { title } = track;
+    const artist = withoutTopic(track.artist);
     const name = join(folder, `${artist} - ${title}`);
     const ways = [
       [{ part: true }, ' [0m05s-0m10s]', 5, 1],
