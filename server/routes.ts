@@ -35,6 +35,7 @@ import {
   handleOfflineDelete,
   handleOfflineLibrary,
 } from './offline-library';
+import { handleReachable } from './outside/reachable';
 import { handleImageProxy } from './pictures/image-proxy';
 import { handleAppleImport } from './services/imports/apple-link';
 import { handlePlaylistImport } from './services/imports/playable-link';
@@ -103,6 +104,7 @@ export const routes: { readonly [R in Exclude<ApiRoute, keyof LastfmRoutes>]: Ha
   'GET /api/spotify-logout': handleSpotifyLogout,
   'GET /api/spotify-library': handleSpotifyLibrary,
 
+  'GET /api/reachable': handleReachable,
   'GET /api/check-cache': handleCheckCache,
   'GET /api/offline-library': handleOfflineLibrary,
   'POST /api/offline-delete': handleOfflineDelete,

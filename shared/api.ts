@@ -86,6 +86,8 @@ interface ApiRoutes extends LastfmRoutes {
     answer: SpotifyLibraryResult | Failure;
   };
 
+  /** Whether the network leads anywhere, as far as the local server can tell. */
+  'GET /api/reachable': { answer: { success: true; isReachable: boolean } };
   'GET /api/check-cache': {
     query: { id: string };
     answer: { cached: true; streamUrl: string } | { cached: false; streamUrl: null };

@@ -12,7 +12,7 @@ import { updateDiscordPresence } from './now-playing/discord-presence';
 import { registerMediaActions } from './now-playing/media-commands';
 import { updateMediaPositionState } from './now-playing/outward';
 import { isPausing } from './playback';
-import { isSameId } from './queue/histories';
+import { isSameId, rememberPlayed } from './queue/histories';
 import { prefetchWhenDue, warmUpcoming } from './queue/warm-up';
 import { enforceTrackTrim, trackEnded } from './song-end';
 import { cancelEndFade, crossfadeFadeIn, stepCrossfade } from './sound/crossfade';
@@ -69,6 +69,8 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
 
   playing() {
     endStall();
+    // A song that never sounded wasn't played.
+    if (!currentLoad().isHeard && state.currentTrack) rememberPlayed(state.currentTrack);
     markLoadHeard();
     setTrackLoading(false);
     crossfadeFadeIn();

@@ -18,7 +18,8 @@ export type Trouble =
   | { kind: 'not-found'; error: unknown; isRetry: boolean }
   /** The sound is gone for good, as the element or the stream component says. */
   | { kind: 'lost'; what: string; error?: unknown }
-  /** It waits for its sound for too long. */
+  /** It waits for its sound longer than usual, or too long. */
+  | { kind: 'late' }
   | { kind: 'slow'; words: ToastMessage }
   /** The element wouldn't play. */
   | { kind: 'refused' };
@@ -36,6 +37,8 @@ export class Load {
   isBeingSkipped = false;
   /** From here on it can stall, but no longer fail to start. */
   isHeard = false;
+  /** It would have begun, were there a network. */
+  isWithoutNetwork = false;
   /** It was heard, and needs its sound again. */
   isSoundLost = false;
   /** Where the song goes on when its sound is opened, or opened again. */

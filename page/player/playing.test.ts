@@ -441,6 +441,50 @@ test('a song whose network goes away waits for it, and a pause meanwhile stays a
   expect(said).toEqual([]);
 });
 
+test.each([
+  [
+    'goes to the next saved song of a list',
+    'playlist',
+    true,
+    'c',
+    'Offline: only songs saved on this computer play',
+  ],
+  [
+    'stays where none is saved',
+    'playlist',
+    false,
+    'a',
+    'Offline: this track is not available in local cache',
+  ],
+  [
+    'stays on a song chosen by itself',
+    'search',
+    true,
+    'a',
+    'Offline: this track is not available in local cache',
+  ],
+] as const)('without a network the player %s, and says so once', async (_, as, hasSaved, current, words) => {
+  const isSaved = (id: string | null) => hasSaved && id === 'c';
+  let isReachable = false;
+  server.answers['/api/reachable'] = () => ({ success: true, isReachable });
+  server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, hasSaved] });
+  server.answers['/api/stream-info'] = (query) =>
+    isReachable || isSaved(query.get('id'))
+      ? streamOf(query.get('id') ?? '')
+      : { success: false, error: 'Gone' };
+  void playList({ songs: [song('a'), song('b'), song('c')], from: 0, as });
+  await settle(5000);
+  expect([state.currentTrack?.id, said]).toEqual([current, [words]]);
+  expect(state.history).toEqual([]);
+
+  isReachable = true;
+  while (!audio.src) await settle(1000);
+  await hear();
+  expect(playing()).toBe(current);
+  expect(state.history.map(({ id }) => id)).toEqual([current]);
+  expect(said).toHaveLength(1);
+});
+
 test('a load that hangs is looked up again once, then given up', async () => {
   void playTrack(song('a'));
   await settle(14_000);

@@ -1,6 +1,7 @@
 /**
  * What is tried when a song does not play, in this order: its direct stream through the local proxy, a fresh
- * lookup, the next song where the listener is going through a list, and a message.
+ * lookup, the next song where the listener is going through a list, and a message. Where the network is at fault,
+ * the next song is one that is saved here, and without any the player waits a minute.
  */
 
 import { el } from '../shell/elements';
@@ -11,14 +12,17 @@ import { updatePlayPauseButton } from './controls/play-button';
 import { markPaused } from './controls/play-state';
 import { type Load, onTrouble, type Trouble } from './load';
 import { playNextNaturally } from './queue/queue-moves';
-import { queueFinished } from './queue/upcoming';
+import { isNetworkDown, passOverUnsaved } from './queue/reach';
+import { queueFinished, songsAhead } from './queue/upcoming';
 import { loadAgain, setTrackLoading } from './stream/loading';
-import { continueFrom, currentPosition, keepPlace } from './stream/place';
+import { continueFrom, currentPosition, hasSource, keepPlace } from './stream/place';
 import { logPlaybackIssue } from './stream/playback-log';
 import { planRetry } from './stream/retries';
 import { openStream, StreamError, startUnlessPaused, unloadAudio } from './stream/stream';
 import { cannotDecode, isUndecodable } from './stream/undecodable';
 
+const OFFLINE = Tm('Offline: this track is not available in local cache');
+const ONLY_SAVED = Tm('Offline: only songs saved on this computer play');
 const SKIP_DELAY_MS = 1200;
 const MAX_SKIPS = 5;
 
@@ -44,8 +48,11 @@ function recover(load: Load, trouble: Trouble): void {
     case 'lost':
       recoverSound(load, trouble);
       break;
+    case 'late':
+      void suspectNetwork(load);
+      break;
     case 'slow':
-      if (!searchAgain(load)) giveUp(load, trouble.words);
+      void tryOtherwise(load, trouble.words);
       break;
     case 'refused':
       if (searchAgain(load)) break;
@@ -57,9 +64,8 @@ function recover(load: Load, trouble: Trouble): void {
 
 function recoverSearch(load: Load, { error, isRetry }: Trouble & { kind: 'not-found' }): void {
   logPlaybackIssue(`Track playback notice${isRetry ? ' (fresh retry)' : ''}`, error);
-  const kind = error instanceof StreamError ? error.kind : 'failed';
-  if (kind !== 'not-found' && searchAgain(load)) return;
-  giveUp(load, kind === 'told' ? null : wordsOf(error));
+  const isMissing = error instanceof StreamError && error.kind === 'not-found';
+  void tryOtherwise(load, wordsOf(error), isMissing);
 }
 
 function recoverSound(load: Load, { what, error }: Trouble & { kind: 'lost' }): void {
@@ -72,8 +78,7 @@ function recoverSound(load: Load, { what, error }: Trouble & { kind: 'lost' }): 
   }
   if (tryProxy(load)) return;
   if (!state.trackLoading) loadAgain();
-  if (searchAgain(load)) return;
-  if (track.platform !== 'local') giveUp(load, Tm('Could not play this song. Try again or skip.'));
+  if (track.platform !== 'local') void tryOtherwise(load, Tm('Could not play this song. Try again or skip.'));
   else if (isUndecodable(el.nativeAudio.error)) giveUp(load, cannotDecode(track.title));
   else giveUp(load, Tm('File missing from library'));
 }
@@ -88,6 +93,31 @@ function tryProxy(load: Load): boolean {
   el.nativeAudio.src = proxyUrl;
   startUnlessPaused();
   return true;
+}
+
+async function tryOtherwise(load: Load, words: ToastMessage, isMissing = false): Promise<void> {
+  if (load.isHeard && searchAgain(load)) return;
+  const isDown = state.currentTrack?.platform !== 'local' && (await isNetworkDown());
+  if (load.signal.aborted || load.isBeingSkipped) return;
+  if (isDown) await goWithoutNetwork(load);
+  else if (isMissing || !searchAgain(load)) giveUp(load, words);
+}
+
+/** A network that takes every question and answers none would keep the song waiting for long. */
+async function suspectNetwork(load: Load): Promise<void> {
+  const isLookedUp = () => state.trackLoading && !load.signal.aborted && !hasSource();
+  if (load.isHeard || load.isWithoutNetwork || !isLookedUp()) return;
+  if ((await isNetworkDown()) && isLookedUp()) await goWithoutNetwork(load);
+}
+
+async function goWithoutNetwork(load: Load): Promise<void> {
+  await passOverUnsaved();
+  if (load.signal.aborted) return;
+  const isSaved = load.isSkippable && songsAhead(1) > 0;
+  if (state.trackLoading && (isSaved || !load.isWithoutNetwork)) showToast(isSaved ? ONLY_SAVED : OFFLINE);
+  load.isWithoutNetwork = true;
+  if (state.trackLoading && isSaved) playNextNaturally();
+  else if (!searchAgain(load)) giveUp(load, null);
 }
 
 /** Has the server find the song's stream anew instead of answering what it remembers. */

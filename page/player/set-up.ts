@@ -18,6 +18,7 @@ import { setUpContinuation } from './queue/continuation';
 import { setUpModes } from './queue/modes';
 import { playNext, playNextNaturally, playPrev } from './queue/queue-moves';
 import { setUpQueueSaves } from './queue/queue-store';
+import { setUpReach } from './queue/reach';
 import { isNextKnown } from './queue/upcoming';
 import { setUpWarmUp } from './queue/warm-up';
 import { setUpRecovery } from './recovery';
@@ -42,6 +43,7 @@ export function setUpPlayer(answers: Partial<Taste> = {}): void {
     setupStreamTimeout,
     setUpRetries,
     setUpWarmUp,
+    setUpReach,
     setUpContinuation,
     setUpMediaCommands,
     setUpPresence,

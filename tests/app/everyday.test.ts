@@ -34,6 +34,8 @@ describe.skipIf(!inWorld)('listening', () => {
     await rows('favorites').first().click();
     await press('btn-toggle-queue');
     await expect.poll(() => titles('queue')).toEqual([a.title, b.title, c.title]);
+    // Only what was heard stands in the history.
+    await page.waitForFunction(() => window.PlovikCore?.state.history.length);
     await press('btn-next');
     for (const list of ['favorites', 'queue']) {
       await expect.poll(() => titles(list, '.playing')).toEqual([b.title]);

@@ -12,6 +12,7 @@ import { state } from '../../shell/state';
 import { soundFirst } from '../stream/sound-first';
 import { taste } from '../taste';
 import { appendSongs, queueRun, type Run } from './queue';
+import { isReachReduced } from './reach';
 import { songsAhead } from './upcoming';
 
 interface SongRadio {
@@ -43,6 +44,8 @@ function activeSongRadio(): SongRadio | null {
 /** Asks for more songs when few are left. What failed is asked for again at the next song, or with the network. */
 export async function continueQueue(): Promise<void> {
   if (!state.currentTrack || !state.queue.length || queueRun().more || state.repeatMode !== 'off') return;
+  // Songs that are passed over for now are no reason to add others.
+  if (isReachReduced()) return;
   // The first ones join late, since the listener may still choose something else.
   const fewest = activeSongRadio() ? RESERVE : state.isShuffle ? 0 : 1;
   if (songsAhead(fewest + 1) <= fewest) await extendSongRadio();

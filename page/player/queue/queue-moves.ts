@@ -6,11 +6,11 @@ import { currentLoad } from '../load';
 import { playAgain, playEntry } from '../start';
 import { setTrackLoading } from '../stream/loading';
 import { currentPosition, seekTo } from '../stream/place';
-import { taste } from '../taste';
 import { startOfSong } from '../trims';
 import { songsToCome } from './continuation';
 import { placeToReturnTo, queueRun, takeLastHeard } from './queue';
 import { saveQueueState } from './queue-store';
+import { isPassedOver } from './reach';
 import { pickShuffleIndex } from './shuffle';
 import { songsAhead } from './upcoming';
 import { learnFromSkip } from './wave-skip';
@@ -56,7 +56,7 @@ function firstUnblocked(from: number, limit: number): number {
   let index = from;
   while (index < limit) {
     const entry = state.queue[index];
-    if (entry && !taste.isBlocked(entry)) break;
+    if (entry && !isPassedOver(entry)) break;
     index++;
   }
   return index;

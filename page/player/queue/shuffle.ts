@@ -5,7 +5,7 @@
 
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { taste } from '../taste';
+import { isPassedOver } from './reach';
 
 /** Heard in the current round. */
 let played = new Set<QueuedTrack>();
@@ -54,7 +54,7 @@ export function pickShuffleIndex(): number {
   const unheard = otherIndexes(isUnheard);
   if (unheard.length) return pickOne(unheard) ?? 0;
   played = new Set(current ? [current] : []);
-  return pickOne(otherIndexes((entry) => !taste.isBlocked(entry))) ?? pickOne(otherIndexes(() => true)) ?? 0;
+  return pickOne(otherIndexes((entry) => !isPassedOver(entry))) ?? pickOne(otherIndexes(() => true)) ?? 0;
 }
 
 /** The entry that Next will play, chosen now and kept. */
@@ -69,7 +69,7 @@ export function planShuffleNext(): QueuedTrack | null {
 
   const index =
     pickOne(otherIndexes(isUnheard)) ??
-    pickOne(otherIndexes((entry) => !taste.isBlocked(entry))) ??
+    pickOne(otherIndexes((entry) => !isPassedOver(entry))) ??
     pickOne(otherIndexes(() => true));
   planned = (index !== undefined && queue[index]) || null;
   return planned;
@@ -83,7 +83,7 @@ export function leftOfRound(): QueuedTrack[] {
 
 /** A blocked song isn't waited for. */
 function isUnheard(entry: QueuedTrack): boolean {
-  return !played.has(entry) && !taste.isBlocked(entry);
+  return !played.has(entry) && !isPassedOver(entry);
 }
 
 function otherIndexes(wanted: (entry: QueuedTrack) => boolean): number[] {

@@ -2,8 +2,8 @@
 
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
-import { taste } from '../taste';
 import { placeToReturnTo, queueRun } from './queue';
+import { isPassedOver } from './reach';
 import { leftOfRound, planShuffleNext } from './shuffle';
 
 /** The next songs in queue order, blocked ones left out. */
@@ -11,7 +11,7 @@ function followingTracks(count: number): QueuedTrack[] {
   const following: QueuedTrack[] = [];
   for (let i = state.queueIndex + 1; i < state.queue.length && following.length < count; i++) {
     const entry = state.queue[i];
-    if (entry && !taste.isBlocked(entry)) following.push(entry);
+    if (entry && !isPassedOver(entry)) following.push(entry);
   }
   return following;
 }

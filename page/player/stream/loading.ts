@@ -7,6 +7,7 @@ import { Tm } from '../../shell/words';
 import { currentLoad, type Load } from '../load';
 
 const LOAD_WATCH_MS = 15_000;
+const USUAL_MS = 4000;
 
 /** The load that is watched, until it sounds. */
 let watch: { load: Load; stop: () => void } | null = null;
@@ -38,13 +39,19 @@ function watchLoading(): void {
   const load = currentLoad();
   if (watch?.load === load) return;
   stopWatch();
-  const stop = load.later(LOAD_WATCH_MS, () => {
+  // A playing song can be "loading" too, while My Wave chooses what follows it.
+  const isWaiting = () => state.trackLoading && (!load.isHeard || load.isSoundLost);
+  const stopLate = load.later(USUAL_MS, () => isWaiting() && load.report({ kind: 'late' }));
+  const stopSlow = load.later(LOAD_WATCH_MS, () => {
     watch = null;
-    // A playing song can be "loading" too, while My Wave chooses what follows it.
-    if (!state.trackLoading || (load.isHeard && !load.isSoundLost)) return;
+    if (!isWaiting()) return;
     console.warn('Track playback: still loading after 15 s');
     load.report({ kind: 'slow', words: Tm('Could not play this song. Try again or skip.') });
   });
+  const stop = () => {
+    stopLate();
+    stopSlow();
+  };
   watch = { load, stop };
 }
 

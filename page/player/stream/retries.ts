@@ -1,6 +1,6 @@
 /**
  * How often a song's stream is looked up again. A song that can't be started gets one more try. One that was
- * playing when its stream died gets several over a minute, since the network often comes back.
+ * playing when its stream died, or has no network, gets several over a minute, since the network often comes back.
  */
 
 import { state } from '../../shell/state';
@@ -18,8 +18,9 @@ export function planRetry(load: Load, run: () => void): boolean {
   if (load.nextTry) return true;
   const position = currentPosition();
   if (position >= load.tries.position + STRETCH_S) load.tries = { position, count: 0 };
-  const { isHeard, tries } = load;
-  if (!isHeard && (tries.count > 0 || !navigator.onLine)) return false;
+  const { tries } = load;
+  const isPatient = load.isHeard || load.isWithoutNetwork;
+  if (!isPatient && tries.count > 0) return false;
   const delay = WAITS_MS[tries.count++];
   if (delay === undefined) return false;
 
@@ -33,7 +34,7 @@ export function planRetry(load: Load, run: () => void): boolean {
     // A pause has ended the loading.
     if (!state.trackLoading) return;
     if (!navigator.onLine && planRetry(load, run)) return;
-    if (isHeard) restartLoadWatch();
+    if (isPatient) restartLoadWatch();
     run();
   }
 }

@@ -4,7 +4,6 @@ import { pickStreamSrc } from '../../../shared/stream-source';
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { showToast } from '../../shell/toasts';
 import { Tm, type TranslatableMessage, translateIfKnown } from '../../shell/words';
 import { become } from '../become';
 import { markPaused } from '../controls/play-state';
@@ -17,12 +16,10 @@ import { lookupByQuery, needsLookup } from './lookup';
 import { takePreparedStream } from './prepared-stream';
 import { requestStream } from './stream-request';
 
-const OFFLINE = 'Offline: this track is not available in local cache';
-
 /** Why a song has no sound. `kind` tells what may still help. */
 export class StreamError extends Error {
   constructor(
-    readonly kind: 'not-found' | 'failed' | 'told',
+    readonly kind: 'not-found' | 'failed',
     /** What the listener reads; a server's own words stay as they are. */
     readonly words: string | TranslatableMessage,
   ) {
@@ -69,8 +66,7 @@ export async function findStream(search: Search): Promise<boolean> {
     const found = await lookupByQuery(track).catch(() => null);
     if (signal.aborted) return false;
     // The song's own address is a page of search results: it would play some other song.
-    if (!found)
-      throw new StreamError('not-found', Tm(navigator.onLine ? 'Could not load audio stream' : OFFLINE));
+    if (!found) throw new StreamError('not-found', Tm('Could not load audio stream'));
     adopt(track, found);
   }
   return attachStream(search);
@@ -90,10 +86,6 @@ async function attachStream({ load, track, signal, isFresh }: Search): Promise<b
   const answer = prepared ?? (await request);
   if (signal.aborted) return false;
   if (!answer?.success || !answer.streamUrl) {
-    if (!navigator.onLine) {
-      showToast(Tm(OFFLINE));
-      throw new StreamError('told', OFFLINE);
-    }
     const words = answer && 'error' in answer && answer.error;
     throw new StreamError('failed', words ? translateIfKnown(words) : Tm('Failed to extract audio stream'));
   }

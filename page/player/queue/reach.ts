@@ -1,0 +1,52 @@
+/** Without a network the queue passes over the songs that aren't saved on this computer. */
+
+import { api } from '../../shell/api';
+import { el } from '../../shell/elements';
+import type { QueuedTrack } from '../../shell/records';
+import { state } from '../../shell/state';
+import { taste } from '../taste';
+
+/** The server looks for no more in one request. */
+const MOST_SONGS = 500;
+
+/** Null while nothing speaks against the network. */
+let outOfReach: WeakSet<QueuedTrack> | null = null;
+
+export function isReachReduced(): boolean {
+  return outOfReach !== null;
+}
+
+/** Blocked ones too. They still play when the listener picks them. */
+export function isPassedOver(entry: QueuedTrack): boolean {
+  return taste.isBlocked(entry) || Boolean(outOfReach?.has(entry));
+}
+
+/** Where a song can't be had. The network may be there and lead nowhere: some Wi-Fis want a login first. */
+export async function isNetworkDown(): Promise<boolean> {
+  if (!navigator.onLine) return true;
+  const answer = await api('GET /api/reachable').catch(() => null);
+  return answer?.isReachable === false;
+}
+
+/** Looks which of the songs to come are saved, until the network is back. */
+export async function passOverUnsaved(): Promise<void> {
+  const { queue, queueIndex } = state;
+  const songs = [...queue.slice(queueIndex + 1), ...queue.slice(0, Math.max(0, queueIndex))];
+  const tracks = songs.filter(({ platform }) => platform !== 'local').slice(0, MOST_SONGS);
+  const names = tracks.map(({ id, title, artist }) => ({ id, title, artist }));
+  const answer = await api('POST /api/downloaded-status', { body: { tracks: names } }).catch(() => null);
+  const isSaved = answer?.success ? answer.downloaded : [];
+  outOfReach = new WeakSet(tracks.filter((_, index) => !isSaved[index]));
+}
+
+function reachAll(): void {
+  outOfReach = null;
+}
+
+export function setUpReach(): void {
+  window.addEventListener('online', reachAll);
+  // A login to the Wi-Fi is told by nobody.
+  el.nativeAudio.addEventListener('playing', async () => {
+    if (outOfReach && !(await isNetworkDown())) reachAll();
+  });
+}
