@@ -119,7 +119,7 @@ export const player = {
   'This song took too long to load. Try again or skip.':
     'Ce titre a mis trop de temps à charger. Réessaie ou passe au suivant.',
   'Offline: only songs saved on this computer play':
-    'Hors ligne : seuls les titres enregistrés sur cet ordinateur sont lus',
+    'Hors ligne : seuls les titres enregistrés sur cet ordinateur sont lus',
   'Offline: this track is not available in local cache':
     'Hors ligne : ce titre n’est pas enregistré sur cet appareil',
   'Failed to extract audio stream': 'Impossible de récupérer le flux audio',
