@@ -5,10 +5,10 @@ import { emit } from '../shell/events';
 import { state } from '../shell/state';
 import { formatDuration } from '../shell/widgets/duration';
 import { updatePlayPauseButton } from './controls/play-button';
-import { markPaused, markPlaying } from './controls/play-state';
+import { markLeft, markPaused, markPlaying } from './controls/play-state';
 import { isDraggingScrubber, trackDuration } from './controls/scrubber';
 import { currentLoad } from './load';
-import { updateDiscordPresence } from './now-playing/discord-presence';
+import { followRate, updateDiscordPresence } from './now-playing/discord-presence';
 import { registerMediaActions } from './now-playing/media-commands';
 import { updateMediaPositionState } from './now-playing/outward';
 import { isPausing } from './playback';
@@ -88,7 +88,9 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     cancelStallWatch();
     if (!el.nativeAudio.ended) cancelEndFade();
     updatePlayPauseButton(false);
-    if (state.isPlaying) markPaused();
+    // At the end of a song the next one follows, or the queue tells that none does.
+    if (state.isPlaying && el.nativeAudio.ended) markLeft();
+    else if (state.isPlaying) markPaused();
     updateMediaPositionState();
     audioEngine.suspendAudioContextDebounced();
     audioEngine.setAnalyserEnabled(false);
@@ -108,7 +110,10 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     sendPosition();
   },
 
-  ratechange: sendPosition,
+  ratechange() {
+    sendPosition();
+    followRate();
+  },
 
   seeked() {
     cancelEndFade();

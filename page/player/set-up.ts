@@ -11,6 +11,7 @@ import { setUpCoverFades } from './now-playing/artwork';
 import { setUpPresence } from './now-playing/discord-presence';
 import { setUpMediaCommands } from './now-playing/media-commands';
 import { setUpOldCovers } from './now-playing/old-covers';
+import { setUpOutward } from './now-playing/outward';
 import { setUpRename } from './now-playing/rename';
 import { setUpPlayback } from './playback';
 import { setUpClearing } from './queue/clearing';
@@ -47,6 +48,7 @@ export function setUpPlayer(answers: Partial<Taste> = {}): void {
     setUpContinuation,
     setUpMediaCommands,
     setUpPresence,
+    setUpOutward,
 
     setUpButtons,
     setUpModes,

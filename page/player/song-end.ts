@@ -4,6 +4,7 @@ import { trimAction } from '../../shared/songs/trim';
 import { el } from '../shell/elements';
 import { state } from '../shell/state';
 import { updatePlayPauseButton } from './controls/play-button';
+import { markPaused } from './controls/play-state';
 import { isDraggingScrubber } from './controls/scrubber';
 import { endSleepTimer } from './controls/sleep-timer';
 import { isPausing, playSmooth } from './playback';
@@ -17,6 +18,7 @@ import { getTrackTrim, startOfSong } from './trims';
 export function trackEnded(): void {
   updatePlayPauseButton(false);
   if (endSleepTimer()) {
+    markPaused();
     cancelEndFade();
     // Play starts the same song again.
     el.nativeAudio.currentTime = startOfSong();

@@ -3,6 +3,7 @@
 import { on } from '../../page/shell/events';
 import { whenShown } from '../../page/shell/layout/views';
 import { addSettingsCategory } from '../../page/shell/settings/categories';
+import { state } from '../../page/shell/state';
 import { type FilmState, universeOfPage } from '../../shared/film';
 import { showCurrentUniverse } from '../tabs';
 import { isSetUp, signInCode } from '../universes';
@@ -41,9 +42,12 @@ async function followFilm(state: FilmState): Promise<void> {
 /** For the film website's mini player, and so that music that starts pauses both sites. */
 function tellHostOfMusic(): void {
   let told = '';
-  on('selvo:music-now', (now) => {
-    if (JSON.stringify(now) === told) return;
-    told = JSON.stringify(now);
-    window.hostAPI?.selvoMusicNow(now.song, now.isPlaying);
+  on('selvo:music-now', ({ song, isPlaying }) => {
+    // Between two songs the music goes on: only music that somebody starts pauses a film.
+    const isOn = isPlaying || (state.trackLoading && !state.pausedByUser);
+    const now = JSON.stringify([song, isOn]);
+    if (now === told) return;
+    told = now;
+    window.hostAPI?.selvoMusicNow(song, isOn);
   });
 }

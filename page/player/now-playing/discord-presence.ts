@@ -8,30 +8,45 @@ import { isPrivateSession } from '../../shell/private-session';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
+import { currentLoad } from '../load';
 import { type PresenceTrack, SelvoDiscord } from './discord-settings';
 
 /** Between two songs there can be none for a moment; the status must not blink. */
 const CLEAR_AFTER_MS = 1500;
+/** Discord takes only a few changes in a short time, and a slider makes many. */
+const SETTLED_MS = 900;
 
 let clearTimer = 0;
+let rateTimer = 0;
 
 export function updateDiscordPresence(): void {
   const host = window.hostAPI;
   if (!host?.discordPresenceUpdate || !SelvoDiscord.isOn()) return;
   clearTimeout(clearTimer);
-  const track = state.currentTrack;
+  // The song before stays until this one sounds, unless somebody paused.
+  const isAwaited = state.trackLoading && !state.isPlaying && !state.pausedByUser;
+  if (isAwaited && !isPrivateSession()) return;
+  // A song of the last run stands there once it is played again.
+  const track = currentLoad().isRestored ? null : state.currentTrack;
   const presence = track && !isPrivateSession() ? SelvoDiscord.build(describePresence(track)) : null;
   if (presence) {
     host.discordPresenceUpdate(presence);
   } else if (track || isPrivateSession()) {
     host.discordPresenceClear();
   } else {
-    clearTimer = window.setTimeout(() => state.currentTrack || host.discordPresenceClear(), CLEAR_AFTER_MS);
+    clearTimer = window.setTimeout(() => host.discordPresenceClear(), CLEAR_AFTER_MS);
   }
 }
 
+/** The bar runs by the clock, whatever the speed of the song. */
+export function followRate(): void {
+  clearTimeout(rateTimer);
+  rateTimer = window.setTimeout(updateDiscordPresence, SETTLED_MS);
+}
+
 export function describePresence(track: Track & { album?: string }): PresenceTrack {
-  const { duration, currentTime } = el.nativeAudio;
+  const { duration, currentTime, playbackRate } = el.nativeAudio;
+  const rate = playbackRate > 0 ? playbackRate : 1;
   const length = track.duration > 0 ? track.duration : duration;
   const cover = getTrackThumbUrl(track);
   // Covers of the local server carry this run's access token.
@@ -41,8 +56,8 @@ export function describePresence(track: Track & { album?: string }): PresenceTra
     artist: track.artist || 'Unknown Artist',
     album: track.album || '',
     platform: track.platform || '',
-    duration: Number.isFinite(length) && length > 0 ? length : 0,
-    position: Number.isFinite(currentTime) && currentTime > 0 ? currentTime : 0,
+    duration: Number.isFinite(length) && length > 0 ? length / rate : 0,
+    position: Number.isFinite(currentTime) && currentTime > 0 ? currentTime / rate : 0,
     isPlaying: state.isPlaying,
     thumbnail: isPublic ? cover : '',
     url: track.url?.startsWith('https://') ? track.url : '',

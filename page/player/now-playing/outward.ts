@@ -5,7 +5,7 @@ import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
 import { getTrackThumbUrl, trackArtCandidates } from '../../shell/covers/covers';
 import { el } from '../../shell/elements';
-import { emit } from '../../shell/events';
+import { emit, on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { T } from '../../shell/words';
 import { soundFirst } from '../stream/sound-first';
@@ -93,4 +93,11 @@ function describe(track: Track & { album?: string }, cover: string): MediaMetada
     album: track.album?.trim() ?? '',
     artwork: [...artwork, ...others.map((src) => ({ src, sizes: '480x360', type: 'image/jpeg' }))],
   };
+}
+
+export function setUpOutward(): void {
+  // The song that was waited for never came.
+  on('plovik:loading', () => {
+    if (!state.trackLoading && !state.isPlaying) updateMediaSession();
+  });
 }
