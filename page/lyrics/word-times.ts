@@ -21,6 +21,8 @@ const MAX_SONGS = 100;
 const ASK_AGAIN_MS = 10 * 60_000;
 /** Of two lines, and of two whole lyrics. */
 const ALIKE = 0.6;
+/** Each line is compared with each: beyond this the page would stand still. */
+const MOST_COMPARISONS = 160_000;
 
 /** Without lines where the source had none, or failed. */
 const wordsSessionCache = new Map<string, { lines: WordTimedLine[]; at: number }>();
@@ -30,6 +32,7 @@ export async function fetchAndUpgradeWords(): Promise<void> {
   if (!currentTrack || !needsWordTimes(shown)) return;
   const timed = await wordTimedLines(currentTrack);
   if (state.syncedLyrics !== shown || !timed.length) return;
+  if (shown.length * timed.length > MOST_COMPARISONS) return;
   const hasChanged = hasTimedLines() ? addWordTimes(shown, timed) : replacePlainLines(shown, timed);
   if (!hasChanged) return;
   renderLyricsView();

@@ -1,4 +1,5 @@
 import type { LyricsAnswer, LyricsSource } from '../../../shared/api';
+import { songSized, songSizedLines } from '../../../shared/lyrics/song-sized';
 import { BadRequest } from '../../answers';
 import { log, trimCache } from '../../core';
 import { type Asked, failure, type Reply } from '../../handler';
@@ -49,7 +50,7 @@ export async function handleLyricsWords({
 }: Asked<'GET /api/lyrics-words'>): Reply<'GET /api/lyrics-words'> {
   const { title, artist, duration } = songOf(query);
   const lines = await orNothing('netease', fetchNetEaseWords(title, artist, duration));
-  return { success: lines !== null, lines: lines ?? [] };
+  return { success: lines !== null, lines: songSizedLines(lines ?? []) };
 }
 
 function songOf({ title = '', artist = '', duration }: Asked<'GET /api/lyrics'>['query']): Song {
@@ -80,7 +81,7 @@ async function lookUp(song: Song, first: LyricsSource, online: boolean): Promise
   if (own !== null) return { success: true, lyrics: own, isCustom: true };
   for (const source of new Set([first, ...SOURCES])) {
     const lyrics = readFetchedLyrics(song, source) ?? (online ? await fetchAndKeep(song, source) : null);
-    if (lyrics) return { success: true, lyrics, isCustom: false };
+    if (lyrics) return { success: true, lyrics: songSized(lyrics), isCustom: false };
   }
   return { success: true, lyrics: online ? null : '', isCustom: false };
 }
@@ -90,7 +91,7 @@ async function fetchAndKeep(song: Song, source: LyricsSource): Promise<string | 
   const asked =
     source === 'genius' ? fetchGeniusLyrics(title, artist) : fetchLyricsDirect(title, artist, duration);
   const lyrics = await orNothing(source, asked);
-  if (lyrics) keepFetchedLyrics(song, source, lyrics);
+  if (lyrics) keepFetchedLyrics(song, source, songSized(lyrics));
   return lyrics;
 }
 

@@ -1,0 +1,9 @@
+import { expect, test } from 'vitest';
+import { songSized } from './song-sized';
+
+test('lyrics of a song stay whole, and a book in their place is cut', () => {
+  const song = Array.from({ length: 400 }, (_, line) => `[00:01.00]Line ${line}`).join('\n');
+  expect(songSized(song)).toBe(song);
+  expect(songSized('la\n'.repeat(100_000)).length).toBeLessThan(10_000);
+  expect(songSized('la '.repeat(130_000)).length).toBeLessThan(10_000);
+});
