@@ -12,6 +12,8 @@ export interface FilmState {
   loading: boolean;
   failed: boolean;
   canGoBack: boolean;
+  /** It was opened without a sign-in code. */
+  wantsCode: boolean;
 }
 
 export interface FilmSetting {

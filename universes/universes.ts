@@ -27,7 +27,8 @@ export function isSetUp(id: UniverseId): boolean {
   return Boolean(id === 'browser' ? SELVO_CONFIG.BROWSER_URL : SELVO_CONFIG.FILM_URL);
 }
 
-const CODE_PATIENCE_MS = 2000;
+/** Long enough for one load in place of two. The music page asks again for a code that comes later. */
+const CODE_PATIENCE_MS = 300;
 
 let lastAsked = 0;
 
@@ -56,8 +57,8 @@ export function rememberUniverse(id: UniverseId): void {
   localStorage.setItem('selvo_last_universe', id);
 }
 
-/** Signs the film website in. Empty while signed out, and where the server keeps the listener waiting. */
-export function signInCode(): Promise<string> {
+/** For the film website. Empty while signed out, and where the server keeps the listener waiting. */
+function signInCode(): Promise<string> {
   const code = import('../page/accounts/account/client').then(({ relayCode }) => relayCode()).catch(() => '');
   return Promise.race([code, new Promise<string>((giveUp) => setTimeout(giveUp, CODE_PATIENCE_MS, ''))]);
 }

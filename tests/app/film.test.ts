@@ -81,6 +81,18 @@ describe.runIf(inWorld)('the film universe', () => {
     await expect.poll(isShown).toBe(false);
   });
 
+  test('a site whose sign-in code is late shows at once, and is signed in when it comes', async () => {
+    await page.evaluate(() => window.hostAPI?.selvoFilmSignIn(''));
+    await world.trouble(`${MAKER}/api/account/relay`, { delay: 4000 });
+    await pressTab('Culture');
+    site = await sitePage(app, 'film');
+    await expect.poll(user, { timeout: 10_000 }).toBe(VIP_USER);
+    expect(site.url()).toBe(`${MAKER_URL}/culture`);
+    await world.calm();
+    await pressInBar('Musique');
+    await expect.poll(isShown).toBe(false);
+  });
+
   test('the song plays on under the site, which wears its colours, names it and pauses it', async () => {
     await showAsFavorites(page, songs);
     await page.locator('#view-favorites .track-row').first().click();

@@ -6,7 +6,8 @@ import { addSettingsCategory } from '../../page/shell/settings/categories';
 import { state } from '../../page/shell/state';
 import { type FilmState, universeOfPage } from '../../shared/film';
 import { showCurrentUniverse } from '../tabs';
-import { isSetUp, signInCode } from '../universes';
+import { isSetUp } from '../universes';
+import { signInWebsite } from './sign-in';
 
 let isOpen = false;
 
@@ -22,7 +23,10 @@ export function setUpFilm(): void {
   window.hostAPI?.onSelvoFilmState((state) => void followFilm(state));
   on('selvo:signed-out', () => window.hostAPI?.selvoFilmSignIn(''));
   // A website that isn't open gets its code when it opens.
-  on('selvo:signed-in', async () => window.hostAPI?.selvoFilmSignIn(isOpen ? await signInCode() : ''));
+  on('selvo:signed-in', () => {
+    if (isOpen) void signInWebsite(() => isOpen);
+    else window.hostAPI?.selvoFilmSignIn('');
+  });
 
   const section = addSettingsCategory({ id: 'film', label: 'Film', icon: 'film' });
   whenShown('settings', async () => (await import('./film-settings')).showFilmSettings(section));
@@ -34,7 +38,9 @@ export function SelvoFromFilm({ q, src }: { q?: string; src?: string }): void {
 }
 
 async function followFilm(state: FilmState): Promise<void> {
+  const hasOpened = state.open && !isOpen;
   isOpen = state.open;
+  if (hasOpened && state.wantsCode) void signInWebsite(() => isOpen);
   if (isOpen) showCurrentUniverse(universeOfPage(state.path));
   (await import('./stage')).showStage(state);
 }

@@ -3,8 +3,8 @@
 import { make } from '../../page/shell/widgets/make';
 import type { FilmState } from '../../shared/film';
 import { coverUnderDialogs, failureLine } from '../site-stage';
-import { signInCode } from '../universes';
 import { endSettingsOnly, showSettingsOnly } from './settings-only';
+import { signInWebsite } from './sign-in';
 
 let stage: HTMLElement | undefined;
 let hasFailed = false;
@@ -27,7 +27,7 @@ export function showStage({ open, settings, loading, failed }: FilmState): void 
   // Unseen under the website, the spinner would still cost.
   stage.classList.toggle('settled', !loading);
   if (isDrawn) return;
-  stage.replaceChildren(failed ? failureLine(() => void tryAgain()) : make('span', 'spinner'));
+  stage.replaceChildren(failed ? failureLine(tryAgain) : make('span', 'spinner'));
   stage.querySelector('button')?.focus();
 }
 
@@ -45,8 +45,7 @@ function removeStage(): void {
 }
 
 /** The first try may have had no code, or one that has run out since. */
-async function tryAgain(): Promise<void> {
-  const code = await signInCode();
-  if (code) window.hostAPI?.selvoFilmSignIn(code);
-  else window.hostAPI?.selvoFilm('reload');
+function tryAgain(): void {
+  window.hostAPI?.selvoFilm('reload');
+  void signInWebsite(() => stage !== undefined);
 }

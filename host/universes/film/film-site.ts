@@ -23,6 +23,8 @@ interface Owner {
 export class FilmSite {
   readonly view: SiteView;
   isVideoPlaying = false;
+  /** Whether it was given a sign-in code. */
+  hadCode = false;
   private readonly lines = new LineReader();
   private readonly prefix = `selvo-film:${randomBytes(12).toString('hex')}:`;
 

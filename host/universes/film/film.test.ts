@@ -4,7 +4,8 @@ import type { SiteUniverse } from '../universes';
 import { setUpFilm } from './film';
 import { knownPage, pageAt, wayTo } from './pages';
 
-const { done, handlers } = vi.hoisted(() => ({
+const { done, handlers, site } = vi.hoisted(() => ({
+  site: { prefix: '', options: { onDocument() {}, onLine(_line: string) {} } },
   done: [] as string[],
   handlers: new Map<string, (...args: unknown[]) => unknown>(),
 }));
@@ -28,6 +29,14 @@ vi.mock('./bar', () => ({
 vi.mock('../site-view', () => ({
   SiteView: class {
     state = { url: 'https://site.example/' };
+    constructor(options: typeof site.options) {
+      site.options = options;
+    }
+    async run(script: string) {
+      site.prefix = /selvo-film:\w+:/.exec(script)?.[0] ?? site.prefix;
+      if (script.includes(CODE)) done.push('code used in the page');
+    }
+    setStyle() {}
     load(page: string) {
       this.state.url = `https://site.example${page}`;
       done.push(page);
@@ -72,6 +81,14 @@ test('a sign-in leads back to the page; a sign-out clears the cookies and drops 
   await signIn('');
   const relay = `/connexion/relais?code=${CODE}&next=%2Fculture`;
   expect(done).toEqual(['/culture', relay, 'cookies cleared', '/', 'cookies cleared', 'closed']);
+});
+
+test('a code that comes while a film plays signs the next page in', async () => {
+  enter('/culture');
+  site.options.onDocument();
+  site.options.onLine(`${site.prefix}{"word":"video","playing":true}`);
+  await signIn(CODE);
+  expect(done).toEqual(['/culture', 'code used in the page']);
 });
 
 test('only known pages and well-formed codes are taken', () => {

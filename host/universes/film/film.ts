@@ -7,10 +7,12 @@ import { logError } from '../../system/logger';
 import { mainWindow, push } from '../../window/main-window';
 import { askForProfile, openProfile } from '../music-page';
 import { clearCookies } from '../partitions';
+import { callOf } from '../site-talk';
 import type { SiteUniverse, Visit } from '../universes';
 import { FilmBar } from './bar';
 import { FilmSite } from './film-site';
 import { HandOver } from './hand-over';
+import { visit } from './in-site';
 import { type FilmScreen, isSignInCode, isThereAlready, knownPage, wayTo } from './pages';
 
 const KEPT_MS = 15 * 60_000;
@@ -62,8 +64,8 @@ class Film implements SiteUniverse {
     this.relayout();
     view.show();
     const isAskedElsewhere = page !== '' && !isThereAlready(path, knownPage(page));
-    if (!kept || isAskedElsewhere) view.load(wayTo(knownPage(page), code));
-    else if (view.state.failed) view.load(wayTo(kept.page, code));
+    if (!kept || isAskedElsewhere) this.load(this.site, knownPage(page), code);
+    else if (view.state.failed) this.load(kept, kept.page, code);
     else this.handOver.give();
     this.tell();
   }
@@ -136,7 +138,16 @@ class Film implements SiteUniverse {
     if (!this.bar) this.closeSite();
     await cleared;
     const site = this.openSite;
-    site?.view.load(hasCode ? wayTo(site.page, code) : '/');
+    if (!site) return;
+    site.hadCode = hasCode;
+    // The film plays on, and the next page is signed in.
+    if (hasCode && site.isVideoPlaying) void site.view.run(callOf(visit, wayTo(site.page, code)));
+    else this.load(site, hasCode ? site.page : '/', code);
+  }
+
+  private load(site: FilmSite, page: string, code: string): void {
+    site.hadCode ||= isSignInCode(code);
+    site.view.load(wayTo(page, code));
   }
 
   private closeSite(): void {
@@ -156,6 +167,7 @@ class Film implements SiteUniverse {
       loading,
       failed,
       canGoBack,
+      wantsCode: site?.hadCode === false,
     };
     const title = site?.view.contents?.getTitle() ?? '';
     const screen = site ? { path, title, playing: site.isVideoPlaying && !failed } : null;

@@ -78,6 +78,11 @@ export function injectAudienceOff(): void {
   localStorage.removeItem('selvo-aq');
 }
 
+/** For what a page of the site does to the sign-in, without leaving the one that shows. */
+export function visit(way: string): void {
+  void fetch(way);
+}
+
 export function injectMusic({ song, isPlaying }: MusicNow): void {
   window.selvoSetMusic?.(song, isPlaying);
 }
