@@ -93,6 +93,8 @@ describe.skipIf(!inWorld)('the home', () => {
     await page.unrouteAll();
     await page.locator('#btn-next').click();
     await expect.poll(() => page.evaluate(() => window.PlovikCore?.state.queueIndex), SOON).toBe(all.length);
+    // It enters the history once it sounds.
+    await page.waitForFunction(() => !window.PlovikCore?.state.trackLoading);
   });
 
   test('Daily Mixes are made once a day, and stand there at the next start without anything moving', async () => {
