@@ -53,8 +53,8 @@ describe.skipIf(!inWorld)('importing a link', () => {
     expect(await page.locator('#playlist-detail-title').innerText()).toBe('Mixtape');
     expect(titlesOf((await newest())?.tracks)).toEqual(titlesOf(mixtape().songs.filter((_, at) => at !== 6)));
     expect((await newest())?.cover).toMatch(/^https:/);
-    // The first run has switched on the full look, which is dear to paint and no concern of imports.
-    await page.locator('#btn-perf-mode:not(.active)').dispatchEvent('click');
+    // Nobody asked the first run for the full look, which is dear to paint.
+    await page.locator('#btn-perf-mode.active').waitFor({ state: 'attached' });
   });
 
   test('one import runs at a time, counts what is missing, and outlives its target', async () => {
