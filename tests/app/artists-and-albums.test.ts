@@ -256,6 +256,8 @@ describe.skipIf(!inWorld)('artists and albums', () => {
     await first.locator('.sp-card-play').click();
     await page.locator('#playbar-artist', { hasText: 'Anneke Sol' }).waitFor();
     expect(await first.isVisible()).toBe(true);
+    // A play counts once it sounds.
+    await page.waitForFunction(() => !window.PlovikCore?.state.trackLoading);
     await page.locator('#nav-artists').click();
     await first.getByText('1 play', { exact: true }).waitFor();
   });
