@@ -1,11 +1,14 @@
 /** The My Wave songs on show. Where the listener's taste brings too few, the hot picks stand in. */
 
+import { getTrackNormalizedKey } from '../../../shared/songs/song-key';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { isBlocked } from '../blocks/blocks';
+import { isFavorite } from '../favorites/favorites';
 import { computeTasteProfile, newSongs, recommendForWave } from './recommendations';
+import { getWaveAvoid } from './wave-skips';
 
 export const wave = {
   /** Replaced, never changed. */
@@ -23,8 +26,10 @@ export const SONGS_TO_TUNE = 5;
 const WAVE_SONGS = 10;
 const FEWEST_SONGS = 5;
 const HOT_PICKS = 12;
+const GOOD_FOR_MS = 6 * 3_600_000;
 
 let wasTuned = true;
+let chosenAt = 0;
 
 /** Answers whether songs came. Whoever asks during a load shares it. */
 export function loadWave({ refresh = false } = {}): Promise<boolean> {
@@ -47,6 +52,7 @@ async function load(refresh: boolean): Promise<boolean> {
   const songs = hot?.tracks ?? own;
   if (!songs.length) return false;
   wasTuned = profile.trackCount >= SONGS_TO_TUNE;
+  chosenAt = Date.now();
   state.isHotPicks = hot !== null;
   state.hotPicksTitle = hot ? hot.title || `Hot picks ${new Date().getFullYear()}` : '';
   show(songs);
@@ -64,8 +70,18 @@ function show(songs: readonly Track[]): void {
   wave.focusedIndex = 0;
 }
 
-/** The songs on show were chosen for a stranger, whose taste is known by now. */
+/** Those on show that were neither liked, heard nor skipped since. */
+export function freshWave(): readonly Track[] {
+  const avoided = new Set(getWaveAvoid().keys);
+  return newSongs(wave.tracks, state.history).filter(
+    (song) =>
+      !avoided.has(getTrackNormalizedKey(song.artist, song.title)) && (state.isHotPicks || !isFavorite(song)),
+  );
+}
+
+/** The songs on show are used up or old, or were chosen for a stranger, whose taste is known by now. */
 export function isWaveOutgrown(): boolean {
+  if (!freshWave().length || Date.now() - chosenAt > GOOD_FOR_MS) return true;
   return !wasTuned && computeTasteProfile().trackCount >= SONGS_TO_TUNE;
 }
 

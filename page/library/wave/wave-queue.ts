@@ -7,9 +7,8 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm, translateIfKnown } from '../../shell/words';
 import { isBlocked } from '../blocks/blocks';
-import { isFavorite } from '../favorites/favorites';
 import { computeTasteProfile, newSongs, recommendForWave } from './recommendations';
-import { loadWave, SONGS_TO_TUNE, wave } from './wave-list';
+import { freshWave, isWaveOutgrown, loadWave, SONGS_TO_TUNE, wave } from './wave-list';
 
 const TOP_UP_SONGS = 8;
 
@@ -22,7 +21,7 @@ export async function playWave(): Promise<void> {
     showToast(Tm('Save at least 5 tracks to tune My Wave'));
     return;
   }
-  if (wave.loading || !wave.tracks.length) {
+  if (wave.loading || !wave.tracks.length || (!wave.focusedIndex && isWaveOutgrown())) {
     const wish = newWish();
     isStarting = true;
     await loadWave().finally(() => {
@@ -32,7 +31,7 @@ export async function playWave(): Promise<void> {
     if (wish.aborted || !wave.tracks.length) return;
   }
   const chosen = wave.focusedIndex ? wave.tracks[wave.focusedIndex] : undefined;
-  const songs = state.isHotPicks ? wave.tracks : notLikedSince(wave.tracks, chosen);
+  const songs = notHeardSince(chosen);
   playAsWave(songs, chosen ? songs.indexOf(chosen) : 0);
   showToast(
     state.hotPicksTitle ? Tm('Playing {0}', [translateIfKnown(state.hotPicksTitle)]) : Tm('Playing My Wave'),
@@ -40,9 +39,10 @@ export async function playWave(): Promise<void> {
 }
 
 /** The cover that the listener brought to the middle plays in any case. */
-function notLikedSince(songs: readonly Track[], chosen: Track | undefined): readonly Track[] {
-  const fresh = songs.filter((song) => song === chosen || !isFavorite(song));
-  return fresh.length ? fresh : songs;
+function notHeardSince(chosen: Track | undefined): readonly Track[] {
+  const fresh = new Set(freshWave());
+  const songs = wave.tracks.filter((song) => song === chosen || fresh.has(song));
+  return songs.length ? songs : wave.tracks;
 }
 
 export function playAsWave(songs: readonly Track[], from: number): void {

@@ -100,6 +100,22 @@ test.each([
   expect(playList).toHaveBeenCalledWith(expect.objectContaining({ songs: queue, from: start, as: 'wave' }));
 });
 
+test('Play wave passes over what was heard or skipped, and asks again once the list is used up', async () => {
+  answers(songs(10));
+  state.favorites = songs(5, 'Liked');
+  await loadWave();
+  state.history = [song('S0', undefined, 'other-upload')];
+  recordWaveSkip(song('S1'));
+  await playWave();
+  expect(vi.mocked(playList).mock.lastCall?.[0].songs[0]).toEqual(song('S2'));
+
+  state.history = songs(10);
+  answers(songs(10, 'New'));
+  await playWave();
+  expect(vi.mocked(playList).mock.lastCall?.[0].songs[0]).toEqual(song('New0'));
+  expect(api).toHaveBeenCalledTimes(2);
+});
+
 test('mixes that a full storage refuses still count as those of today', async () => {
   state.history = songs(4);
   for (const name of ['A', 'B']) answers(songs(8, name));
