@@ -69,6 +69,8 @@ describe.skipIf(!inWorld)('pictures of one’s own', () => {
   async function reload(): Promise<void> {
     await page.reload();
     await page.waitForFunction(() => 'PlovikCore' in window);
+    // The page's own zoom came back with it, and would mislead Playwright's mouse.
+    for (const height of [890, 889]) await page.setViewportSize({ width: 1422, height });
     if (await page.locator('body.perf').count()) await togglePerformanceMode();
   }
 
