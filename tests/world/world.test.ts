@@ -8,6 +8,8 @@ import { hearPitch } from './hearing';
 
 const run = promisify(execFile);
 const search = 'https://www.youtube.com/results?search_query=low+water';
+/** Whoever comes without it is sent to a question about cookies. */
+const consent = { cookie: 'SOCS=CAI' };
 
 /** The media address that yt-dlp tells for a song, with the headers it wants. */
 async function resolveStream(title: string): Promise<{ url: string; headers: Record<string, string> }> {
@@ -31,7 +33,9 @@ describe.skipIf(!inWorld)('the pretend internet', () => {
   test('real names lead to it over https, other names nowhere', async () => {
     expect(await lookup('rr1---sn-any.googlevideo.com')).toEqual({ address: '203.0.113.10', family: 4 });
     await expect(lookup('www.example.com')).rejects.toThrow('ENOTFOUND');
-    expect(await (await fetch(search)).text()).toContain('Maren Oriel - Low Water (Official Video)');
+    expect(await (await fetch(search, { headers: consent })).text()).toContain(
+      'Maren Oriel - Low Water (Official Video)',
+    );
   });
 
   test.each([
@@ -65,7 +69,7 @@ describe.skipIf(!inWorld)('the pretend internet', () => {
   test('services misbehave as told, and tell what they were asked', async () => {
     await world.trouble('www.youtube.com/results', { status: 503, times: 1 });
     expect((await fetch(search)).status).toBe(503);
-    expect((await fetch(search, { headers: { 'x-test': 'yes' } })).status).toBe(200);
+    expect((await fetch(search, { headers: { ...consent, 'x-test': 'yes' } })).status).toBe(200);
     const asked = await world.untilAsked('youtube.com/results', 2, true);
     expect(asked.map(({ status, end }) => [status, end])).toEqual([
       [503, 'whole'],
