@@ -89,12 +89,18 @@ async function coverArguments(cover: Source['cover'], format: SongFormat, folder
   return ['-i', cover, '-map', '1:v', '-c:v', 'copy', '-disposition:v', 'attached_pic'];
 }
 
+/**
+ * For the first input: a cover of many more pixels than any real one is left alone, since decoding it takes gigabytes.
+ * ffmpeg looks into covers also where only the sound is wanted.
+ */
+const SANE_COVERS = ['-max_pixels', '64000000'];
+
 /** Runs ffmpeg to a good end, or fails; ends it at once when the signal fires. */
 export async function runFfmpeg(args: string[], signal: AbortSignal): Promise<void> {
   const ffmpeg = await resolveBinary('ffmpeg');
   if (!ffmpeg) throw new Error('ffmpeg not found');
   signal.throwIfAborted();
-  const program = new Program(ffmpeg, args, { keep: 2000 });
+  const program = new Program(ffmpeg, [...SANE_COVERS, ...args], { keep: 2000 });
   const stop = () => program.kill();
   signal.addEventListener('abort', stop, { once: true });
   try {

@@ -17,6 +17,8 @@ export interface StoredPlaylist {
 
 export const LIMITS = {
   fileBytes: 30_000_000,
+  /** Other services write a kilobyte and more for each song. */
+  exportBytes: 100_000_000,
   playlists: 2000,
   tracksPerPlaylist: 20_000,
   tracks: 200_000,

@@ -5,6 +5,7 @@
 
 import { SELVO_CONFIG } from '../../../shared/config';
 import { LIMITS } from '../../../shared/library/outside-songs';
+import { inflate } from '../../library/sharing/bytes';
 import { Unreadable } from './unreadable';
 
 const MARK = 'VNAC';
@@ -22,7 +23,7 @@ export async function readAccountFile(bytes: Uint8Array): Promise<unknown> {
   }
   if (!isAccountFile(bytes)) throw new Unreadable("That file isn't an account file");
   try {
-    return JSON.parse(await inflate(await decrypt(bytes)));
+    return JSON.parse(await unpack(await decrypt(bytes)));
   } catch (cause) {
     throw cause instanceof Unreadable ? cause : new Unreadable('That account file is damaged', { cause });
   }
@@ -39,25 +40,11 @@ async function decrypt(bytes: Uint8Array): Promise<ArrayBuffer> {
   return crypto.subtle.decrypt({ name: 'AES-GCM', iv: bytes.slice(VECTOR_AT, TAG_AT) }, key, sealed);
 }
 
-/** Counts as it goes: a small file can unpack into gigabytes. */
-async function inflate(packed: ArrayBuffer): Promise<string> {
-  let size = 0;
-  const counted = new TransformStream<Uint8Array, Uint8Array>({
-    transform(chunk, output) {
-      size += chunk.length;
-      if (size > 2 * LIMITS.totalBytes) throw new Unreadable('That account file is too big');
-      output.enqueue(chunk);
-    },
-  });
-  const reader = new Blob([packed])
-    .stream()
-    .pipeThrough(new DecompressionStream('deflate-raw'))
-    .pipeThrough(counted)
-    .getReader();
-  const decoder = new TextDecoder();
-  let text = '';
-  for (let part = await reader.read(); !part.done; part = await reader.read()) {
-    text += decoder.decode(part.value, { stream: true });
+/** A small file can unpack into gigabytes. */
+async function unpack(packed: ArrayBuffer): Promise<string> {
+  try {
+    return new TextDecoder().decode(await inflate(new Uint8Array(packed), 2 * LIMITS.totalBytes));
+  } catch (cause) {
+    throw cause instanceof RangeError ? new Unreadable('That account file is too big', { cause }) : cause;
   }
-  return text + decoder.decode();
 }

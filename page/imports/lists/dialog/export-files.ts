@@ -1,6 +1,9 @@
 /** The "Export files" tab: what the chosen files hold, and which of it is wanted. */
 
+import { LIMITS } from '../../../../shared/library/outside-songs';
+import { showToast } from '../../../shell/toasts';
 import { showName } from '../../../shell/widgets/show-name';
+import { Tm } from '../../../shell/words';
 import type { Library } from '../batch-import';
 import { chooseBothKinds, chosenKinds, partOf } from './parts';
 
@@ -52,6 +55,10 @@ export class ExportFiles {
   private async read(files: readonly File[]): Promise<Library> {
     const parts: Library[] = [];
     for (const file of files) {
+      if (file.size > LIMITS.exportBytes) {
+        showToast(Tm('{0} is too big', [file.name]), 'error');
+        continue;
+      }
       try {
         parts.push(this.format.parse(await file.text(), file.name));
       } catch (error) {

@@ -1,0 +1,21 @@
+// @vitest-environment happy-dom
+
+import { expect, test } from 'vitest';
+import { ExportFiles } from './export-files';
+
+test('a file that no library fills is left out with a word, and the others count', async () => {
+  document.body.innerHTML = `<div id="toast-container"></div><div id="pane">
+    <div class="file-row"><button></button><span></span></div><input type="file" />
+    <div class="import-kinds"><input type="checkbox" checked /><input type="checkbox" checked /></div></div>`;
+  const pane = document.getElementById('pane') as HTMLElement;
+  const files = new ExportFiles(pane, {
+    parse: (title) => ({ likes: [{ title, artist: '' }], playlists: [] }),
+  });
+  const [huge, fine] = [new File(['Huge'], 'huge.json'), new File(['Fine'], 'fine.json')];
+  Object.defineProperty(huge, 'size', { value: 100_000_001 });
+  const chooser = pane.querySelector('input[type="file"]') as HTMLInputElement;
+  Object.defineProperty(chooser, 'files', { value: [huge, fine] });
+  chooser.dispatchEvent(new Event('change'));
+  expect((await files.wanted()).likes).toEqual([{ title: 'Fine', artist: '' }]);
+  expect(document.getElementById('toast-container')?.textContent).toContain('huge.json is too big');
+});
