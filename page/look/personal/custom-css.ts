@@ -13,10 +13,13 @@ function storedSheet(): string | null {
   return sheet?.trim() ? sheet : null;
 }
 
-/** After every other sheet of the page, so that it wins over rules of equal weight. */
 export function applyCustomStyles(): void {
+  apply(storedSheet());
+}
+
+/** After every other sheet of the page, so that it wins over rules of equal weight. */
+function apply(sheet: string | null): void {
   for (const old of document.querySelectorAll('style[data-plovik-custom]')) old.remove();
-  const sheet = storedSheet();
   if (sheet) {
     const style = document.createElement('style');
     style.dataset.plovikCustom = 'user';
@@ -31,7 +34,8 @@ function resetCustomStyling(): void {
   // In this order: a full storage has room for the copy only once the sheet has gone.
   localStorage.removeItem(KEY);
   if (sheet) localStorage.setItem(BACKUP_KEY, sheet);
-  applyCustomStyles();
+  // Not what is stored: a full disk doesn't let go of it, and the page has to be usable again all the same.
+  apply(null);
   showToast(Tm('Custom CSS, themes and plugins reset ({0}+Shift+R)', [commandKey()]));
 }
 

@@ -8,6 +8,8 @@ import { isRecord, safeJson } from '../base';
 import { byId } from '../elements';
 import { PlovikProfiles } from '../storage/profiles';
 import { get, set } from '../storage/settings';
+import { areWritesRefused } from '../storage/storage-guard';
+import { tellStorageFull } from '../storage/stored-lists';
 
 /** The open profile's settings from before the mode. */
 const EARLIER_KEY = 'plovik_slow_prev';
@@ -24,6 +26,10 @@ export const PlovikSlowPhone = {
 
   /** Loads the page again, so that every part reads its settings anew. */
   setMode(on: boolean): void {
+    if (areWritesRefused()) {
+      tellStorageFull();
+      return;
+    }
     set('slowPhone', on);
     localStorage.removeItem('plovik_slow_phone_auto');
     if (on) lighten(Object.keys(SLOW));
@@ -59,6 +65,8 @@ function lighten(remembered: readonly string[]): void {
       remembered.includes(key) ? localStorage.getItem(key) : null,
     ]);
     localStorage.setItem(EARLIER_KEY, JSON.stringify(Object.fromEntries(earlier)));
+    // There would be no way back.
+    if (!readEarlier()) return;
   }
   for (const [key, value] of Object.entries(SLOW)) localStorage.setItem(key, value);
 }
@@ -66,12 +74,14 @@ function lighten(remembered: readonly string[]): void {
 function restore(keys: readonly string[]): void {
   const earlier = readEarlier();
   if (!earlier) return;
+  // First, so that a full storage has room for what it held. A full disk keeps it: then the next start does this.
+  localStorage.removeItem(EARLIER_KEY);
+  if (readEarlier()) return;
   for (const key of keys) {
     const value = earlier[key];
     if (typeof value === 'string') localStorage.setItem(key, value);
     else localStorage.removeItem(key);
   }
-  localStorage.removeItem(EARLIER_KEY);
 }
 
 function readEarlier(): Record<string, unknown> | null {

@@ -19,8 +19,8 @@ const computer: Computer = {
   },
 };
 
-/** Choices that found no room: they hold as long as the page. */
-const unstored = new Map<string, string>();
+/** Choices that found no room: they hold as long as the page. Null is one that was taken back. */
+const unstored = new Map<string, string | null>();
 
 export function get<Name extends SettingName>(name: Name): Value<Name> {
   return chosen(name) ?? usual(name);
@@ -89,7 +89,7 @@ export function followTier(tier: Computer['tier']): void {
 }
 
 function textAt(key: string): string | null {
-  return unstored.get(key) ?? localStorage.getItem(key);
+  return unstored.has(key) ? (unstored.get(key) ?? null) : localStorage.getItem(key);
 }
 
 function store<Name extends SettingName>(name: Name, value: Value<Name> | undefined): boolean {
@@ -109,6 +109,6 @@ function storeText(key: string, text: string | null): boolean {
   }
   // The guard of a full storage tells the listener, not the writer.
   if (localStorage.getItem(key) === text) return true;
-  if (text !== null) unstored.set(key, text);
+  unstored.set(key, text);
   return false;
 }

@@ -3,7 +3,7 @@
 import { expect, test, vi } from 'vitest';
 import { on } from '../events';
 import { ProfileStorage } from './profiles';
-import { guardStorage, whenStorageIsFull } from './storage-guard';
+import { guardStorage, refuseWrites, whenStorageIsFull } from './storage-guard';
 
 /** A storage with room for a few characters. */
 function smallStorage(room: number): Storage {
@@ -54,6 +54,19 @@ test('a full storage makes room, then loses the write and says so once a minute'
   localStorage.setItem('big', 'b'.repeat(90));
   expect(lost).toHaveLength(2);
   vi.useRealTimers();
+});
+
+test('on a full disk nothing is removed that the next start would miss, and a sign-in still ends', () => {
+  Object.defineProperty(window, 'localStorage', { value: smallStorage(999), configurable: true });
+  guardStorage();
+  for (const key of ['before', 'plovik_sync_account']) localStorage.setItem(key, 'text');
+  refuseWrites(true);
+  for (const key of ['before', 'plovik_sync_account']) localStorage.removeItem(key);
+  refuseWrites(false);
+  expect([localStorage.getItem('before'), localStorage.getItem('plovik_sync_account')]).toEqual([
+    'text',
+    null,
+  ]);
 });
 
 test('a key that its owner made smaller stays so, and nothing counts as lost', () => {

@@ -3,6 +3,7 @@
  * still doesn't fit is lost with a word to the listener instead of an error to the writer.
  */
 
+import { keepingOf } from '../../../shared/storage/keeping';
 import { emit } from '../events';
 
 const REBUILT_LATER = ['plovik_debug_log', 'plovik_i18n_snap'];
@@ -20,7 +21,10 @@ export function whenStorageIsFull(makeRoom: () => void): void {
   savers.push(makeRoom);
 }
 
-/** While the disk is full, since what is written then is lost later. Every write counts as one that didn't fit. */
+/**
+ * While the disk is full, since what is written then is lost later. Every write counts as one that didn't fit, and
+ * nothing is removed either: what moves from one key to another would be gone from both.
+ */
 export function refuseWrites(refuse: boolean): void {
   isRefusing = refuse;
   announcedAt = Date.now();
@@ -33,6 +37,11 @@ export function areWritesRefused(): boolean {
 /** Wraps the open profile's storage, so the profile layer has to be in place. */
 export function guardStorage(): void {
   const write = localStorage.setItem.bind(localStorage);
+  const remove = localStorage.removeItem.bind(localStorage);
+  localStorage.removeItem = (key) => {
+    if (!isRefusing || mayGo(key)) remove(key);
+    else if (localStorage.getItem(key) !== null) announce(key);
+  };
   localStorage.setItem = (key, value) => {
     if (isRefusing) {
       if (!EXPENDABLE.test(key)) announce(key);
@@ -56,6 +65,12 @@ export function guardStorage(): void {
       announce(key);
     }
   };
+}
+
+/** A sign-in has to end when the listener ends it, if only until the application does. */
+function mayGo(key: string): boolean {
+  const { isSignIn, isRemade } = keepingOf(key);
+  return isSignIn === true || isRemade === true;
 }
 
 function freeSomeFor(key: string): void {
