@@ -2,6 +2,7 @@
 
 import type { ServerPorts } from '../shared/server-ports';
 import { followSearchPlatform } from '../shared/songs/track-id';
+import { dropOldStatistics } from '../shared/spare-copy';
 import { setUpAnime } from '../universes/anime/set-up';
 import { setUpDiscord } from '../universes/discord/set-up';
 import { readSettingsOnly, SelvoFromFilm, setUpFilm } from '../universes/film/set-up';
@@ -85,7 +86,7 @@ document.addEventListener('DOMContentLoaded', () => void start());
 async function start(): Promise<void> {
   awaitWelcomeResult();
   beginBoot();
-  localStorage.removeItem('plovik_stats');
+  dropOldStatistics(localStorage);
   known(OFTEN_SHOWN);
 
   // Before the first paint.

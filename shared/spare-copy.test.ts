@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import {
   belongsInCopy,
   isWanted,
@@ -11,8 +11,9 @@ import {
   wantOf,
 } from './spare-copy';
 
-function storageWith(texts: Record<string, string>) {
+function storageWith(texts: Record<string, string>, room = Number.POSITIVE_INFINITY) {
   const entries = new Map(Object.entries(texts));
+  const size = () => [...entries].reduce((sum, [key, text]) => sum + key.length + text.length, 0);
   return {
     texts: () => Object.fromEntries(entries),
     get length() {
@@ -20,7 +21,10 @@ function storageWith(texts: Record<string, string>) {
     },
     key: (index: number) => [...entries.keys()][index] ?? null,
     getItem: (key: string) => entries.get(key) ?? null,
-    setItem: (key: string, text: string) => void entries.set(key, text),
+    setItem: (key: string, text: string) => {
+      if (size() + text.length - (entries.get(key)?.length ?? -key.length) > room) throw new Error('full');
+      entries.set(key, text);
+    },
     removeItem: (key: string) => void entries.delete(key),
   };
 }
@@ -123,6 +127,78 @@ test.each([
   expect(isWanted(next, wantOf(again))).toBe(true);
   putBack(again, next);
   expect(takeCopy(again).texts).toEqual(newest.texts);
+});
+
+describe('a version that keeps no copies', () => {
+  /** What such a version does as it starts with this profile. */
+  const open = (storage: ReturnType<typeof storageWith>, profile = '') =>
+    storage.removeItem(`${profile}plovik_stats`);
+
+  test.each(['', 'plovik_p:kid42abc:'])('keeps its newer library, opened as "%s"', (profile) => {
+    const crashed = storageWith(library);
+    takeCopy(crashed);
+    const onDisk = storageWith(crashed.texts());
+    const copy = { ...takeCopy(crashed), outranks: true };
+    expect(isWanted(copy, wantOf(onDisk))).toBe(true);
+
+    open(onDisk, profile);
+    onDisk.setItem('varnoli_favorites', '[1,2,3]');
+    expect(isWanted(copy, wantOf(onDisk))).toBe(false);
+    // From its next copy on, the storage is as good as any.
+    takeCopy(onDisk);
+    const next = takeCopy(storageWith(onDisk.texts()));
+    expect(isWanted(next, wantOf(onDisk))).toBe(true);
+  });
+
+  test('deletes a profile for good', () => {
+    const storage = storageWith(library);
+    const copy = takeCopy(storage);
+    open(storage);
+    for (const key of Object.keys(storage.texts())) if (key.includes('kid42abc')) storage.removeItem(key);
+    expect(isWanted(copy, wantOf(storage))).toBe(false);
+  });
+
+  test('loses the library and begins another: then both are kept', () => {
+    const kid = { id: 'kid42abc' };
+    const copy = takeCopy(
+      storageWith({
+        varnoli_favorites: '[{"id":"a","at":1},{"id":"b"}]',
+        varnoli_playlists: '[{"id":"p"}]',
+        plovik_profiles: JSON.stringify([kid]),
+        plovik_font: 'sf',
+        plovik_sync_state: 'of the old lists',
+      }),
+    );
+    const begun = storageWith({
+      varnoli_favorites: '[{"id":"c"},{"id":"a","at":2}]',
+      plovik_profiles: '[{"id":"new"}]',
+      plovik_font: 'inter',
+    });
+    putBack(begun, copy);
+    expect(takeCopy(begun).texts).toEqual({
+      varnoli_favorites: '[{"id":"c"},{"id":"a","at":2},{"id":"b"}]',
+      varnoli_playlists: '[{"id":"p"}]',
+      plovik_profiles: JSON.stringify([{ id: 'new' }, kid]),
+      plovik_font: 'inter',
+    });
+  });
+});
+
+test('what can be made again gives way to the library that comes back', () => {
+  const copy = takeCopy(storageWith(library));
+  const storage = storageWith({ plovik_debug_log: 'x'.repeat(500) }, 700);
+  putBack(storage, copy);
+  expect(takeCopy(storage).texts).toEqual(library);
+});
+
+test('a library that doesn’t fit leaves a storage that still wants it', () => {
+  const storage = storageWith(library);
+  takeCopy(storage);
+  const copy = takeCopy(storageWith({ ...storage.texts(), varnoli_history: `[${'1,'.repeat(999)}1]` }));
+  for (const lost of [storageWith({}, 700), storageWith(storage.texts(), 700)]) {
+    expect(() => putBack(lost, copy)).toThrow('full');
+    expect(isWanted(copy, wantOf(lost))).toBe(true);
+  }
 });
 
 test('a copy travels in pieces, and the next one is what changed by then', () => {

@@ -4,6 +4,7 @@
  * it back to the first page that finds its storage without its mark, or with an older one.
  */
 
+import { isRecord } from './outside-values';
 import { keepingOf } from './storage/keeping';
 
 export interface SpareCopy {
@@ -32,12 +33,21 @@ export interface CopyPiece {
 interface Mark extends CopyHead {
   /** The keys of the lists that it had. */
   lists: string[];
+  /** The keys of its traces. */
+  traces?: string[];
 }
 
 /** What a page asks the host with. */
 export interface Want extends CopyHead {
   /** A list is gone: the engine can lose what is old and keep what is new. */
   isTorn: boolean;
+  /** Why the copy that it was given couldn't be put back. */
+  problem?: string;
+}
+
+export interface Answer {
+  /** Null where nothing is lost. */
+  copy: SpareCopy | null;
 }
 
 /** The storage that all profiles share, as the page's engine gives it. */
@@ -52,11 +62,19 @@ interface Storage {
 const MARK_KEY = 'selvo_storage_mark';
 /** For the music page, which tells the listener: when the copy was taken that took a lost library's place. */
 const PUT_BACK_KEY = 'selvo_storage_put_back';
+/**
+ * A trace in each profile. Versions that keep no copies remove this key from the profile that they open, so a trace
+ * that is gone tells of one that has run since.
+ */
+const TRACE_KEY = 'plovik_stats';
 
 /** Their keys go only with a whole library. */
 const LIST = /^(?:plovik_p:[^:]*:)?varnoli_(?:favorites|playlists|history)$/;
 const OTHER_PROFILE = /^plovik_p:[^:]*:/;
+/** What the sync knew of the lists. Told of lists that aren't those, it would take what is missing for deleted. */
+const SYNC_STATE = /^(?:plovik_p:[^:]*:)?plovik_sync_state$/;
 const PIECE = 32 * 1024;
+
 export function belongsInCopy(key: string): boolean {
   const { isSignIn, isRemade } = keepingOf(key.replace(OTHER_PROFILE, ''));
   return !isSignIn && !isRemade;
@@ -104,7 +122,11 @@ export function takePiece(texts: SpareCopy['texts'], { key, text, isRest }: Copy
 
 export function wantOf(storage: Storage): Want {
   const mark = readMark(storage);
-  return { storage: mark?.storage ?? '', number: mark?.number ?? 0, isTorn: isTorn(storage, mark) };
+  if (!mark) return { storage: '', number: 0, isTorn: false };
+  // What such a version wrote and deleted is in no copy, and newer than all of them.
+  const isOutdated = mark.traces?.some((key) => storage.getItem(key) === null);
+  if (isOutdated) return { storage: mark.storage, number: Number.MAX_SAFE_INTEGER, isTorn: false };
+  return { storage: mark.storage, number: mark.number, isTorn: isTorn(storage, mark) };
 }
 
 /** Whether the copy holds what the storage has lost. */
@@ -117,12 +139,20 @@ export function isWanted(copy: CopyHead, { storage, number, isTorn }: Want): boo
 export function putBack(storage: Storage, copy: SpareCopy): void {
   const mark = readMark(storage);
   const isLoss = !mark || isTorn(storage, mark);
-  const isWhole = !mark || isNewer(copy, mark.number);
-  // What a torn storage still has may be newer than the copy.
-  const texts = Object.entries(copy.texts).filter(([key]) => isWhole || storage.getItem(key) === null);
-  if (isWhole) for (const key of keysOf(storage)) storage.removeItem(key);
-  for (const [key, text] of texts) storage.setItem(key, text);
-  if (isLoss) storage.setItem(PUT_BACK_KEY, String(copy.number));
+  const isWhole = mark ? isNewer(copy, mark.number) : !hasLibrary(storage);
+  if (isWhole) for (const key of keysOf(storage)) if (!(key in copy.texts)) storage.removeItem(key);
+  // The sync's state comes last, so that it never stands beside half a library.
+  const texts = Object.entries(copy.texts).sort(
+    ([a], [b]) => Number(isSyncState(a)) - Number(isSyncState(b)),
+  );
+  for (const [key, text] of texts) {
+    const own = isWhole ? null : storage.getItem(key);
+    // What a torn storage still has may be newer than the copy. One without a mark has a library that was begun
+    // elsewhere: by a version that keeps no copies, after it had lost the first, or on another computer.
+    if (own === null && (mark || isWhole || !isSyncState(key))) write(storage, key, text);
+    else if (own !== null && !mark && isList(key)) write(storage, key, united(own, text));
+  }
+  if (isLoss) write(storage, PUT_BACK_KEY, String(copy.number));
   // An empty storage takes a name of its own: were the former one still alive somewhere, neither may pass for the
   // other. One that has a name keeps it: the engine can lose what was put back as well, and later copies hold it.
   writeMark(storage, {
@@ -131,12 +161,63 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
   });
 }
 
+function hasLibrary(storage: Storage): boolean {
+  return keysOf(storage).some((key) => LIST.test(key) && storage.getItem(key) !== '[]');
+}
+
+const isSyncState = (key: string): boolean => SYNC_STATE.test(key);
+
+function isList(key: string): boolean {
+  const { travels } = keepingOf(key.replace(OTHER_PROFILE, ''));
+  return key === 'plovik_profiles' || travels === 'library' || travels === 'history';
+}
+
+/** Each entry once, the storage's own first. */
+function united(own: string, lost: string): string {
+  const known = new Set<unknown>();
+  const entries = [...entriesIn(own), ...entriesIn(lost)].filter((entry) => {
+    const id = (isRecord(entry) && entry.id) || JSON.stringify(entry);
+    return !known.has(id) && known.add(id);
+  });
+  return JSON.stringify(entries);
+}
+
+function isCache(key: string): boolean {
+  const isOurs = key.startsWith('selvo_storage_') || key.endsWith(TRACE_KEY);
+  return !isOurs && keepingOf(key.replace(OTHER_PROFILE, '')).isRemade === true;
+}
+
+function entriesIn(text: string): unknown[] {
+  try {
+    const list: unknown = JSON.parse(text);
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
+/** What is made again by itself gives way. */
+function write(storage: Storage, key: string, text: string): void {
+  try {
+    storage.setItem(key, text);
+  } catch {
+    const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
+    for (const one of keys) if (isCache(one)) storage.removeItem(one);
+    storage.setItem(key, text);
+  }
+}
+
 function isNewer(copy: CopyHead, number: number): boolean {
   return copy.outranks ? copy.number >= number : copy.number > number;
 }
 
 function isTorn(storage: Storage, mark: Mark | null): boolean {
   return mark?.lists.some((key) => storage.getItem(key) === null) ?? false;
+}
+
+/** Early versions kept statistics where the trace is now. */
+export function dropOldStatistics(storage: Pick<Storage, 'getItem' | 'removeItem'>): void {
+  if (!/^\d+$/.test(storage.getItem(TRACE_KEY) ?? '')) storage.removeItem(TRACE_KEY);
 }
 
 /** When the copy was taken that took a lost library's place; tells it once. */
@@ -153,9 +234,22 @@ function keysOf(storage: Storage): string[] {
 }
 
 function writeMark(storage: Storage, head: CopyHead): void {
-  storage.setItem(
+  const keys = keysOf(storage);
+  const profiles = new Set(['', ...keys.map((key) => OTHER_PROFILE.exec(key)?.[0] ?? '')]);
+  const traces = [...profiles].map((profile) => profile + TRACE_KEY);
+  const isLeft = (key: string) => {
+    try {
+      // Another text each time: the engine writes down only what changes, and may lose what it wrote long ago.
+      write(storage, key, String(head.number));
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  write(
+    storage,
     MARK_KEY,
-    JSON.stringify({ ...head, lists: keysOf(storage).filter((key) => LIST.test(key)) }),
+    JSON.stringify({ ...head, traces: traces.filter(isLeft), lists: keys.filter((key) => LIST.test(key)) }),
   );
 }
 

@@ -1,6 +1,6 @@
 import type { FilmState } from '../film';
 import type { ServerPorts } from '../server-ports';
-import type { SpareCopy } from '../spare-copy';
+import type { Answer } from '../spare-copy';
 import type {
   AudioOutputInfo,
   CacheSize,
@@ -60,7 +60,7 @@ const gives = <Answer>() => ({}) as { type?: Answer };
 /** Every message that a page can send: `message` has no answer, `value` is answered while the page waits. */
 export const channels = {
   'get-server-token': { kind: 'value', from: 'page', args: [], answer: gives<string>() },
-  'lost-library': { kind: 'value', from: 'main', args: [record], answer: gives<SpareCopy | null>() },
+  'lost-library': { kind: 'value', from: 'main', args: [record], answer: gives<Answer>() },
   'library-piece': { kind: 'message', from: 'page', args: [record] },
   'keep-library': { kind: 'request', from: 'page', args: [record], answer: gives<boolean>() },
   'disk-state': { kind: 'request', from: 'page', args: [], answer: gives<DiskState>() },

@@ -107,7 +107,8 @@ export const DOCUMENTS = {
   'selvo_storage_*': { ofComputer: true, isRemade: true },
 
   // Other versions' own
-  plovik_stats: {},
+  // Now a trace of the spare copy.
+  plovik_stats: { staysHere: true, isRemade: true },
   plovik_global_media_keys: { ofComputer: true },
   plovik_cache_limit_mb: { ofComputer: true },
 } as const satisfies Record<string, Keeping>;
