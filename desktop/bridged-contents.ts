@@ -38,10 +38,11 @@ export abstract class BridgedContents extends Contents {
   }
 
   /** A message whose answer the page waits for. */
-  takeWaiting({ channel, args }: { channel: string; args: unknown[] }): unknown {
-    const event = this.event();
-    ipcMain.emit(channel, event, ...unpack(args));
-    return event.returnValue;
+  takeWaiting({ channel, args }: { channel: string; args: unknown[] }): Promise<unknown> {
+    return new Promise((resolve) => {
+      const event = Object.defineProperty(this.event(), 'returnValue', { set: resolve });
+      if (!ipcMain.emit(channel, event, ...unpack(args))) resolve(undefined);
+    });
   }
 
   private deliver(message: unknown): void {

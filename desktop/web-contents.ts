@@ -144,10 +144,10 @@ export class WebContents extends BridgedContents {
     return [this, ...this.views.values()];
   }
 
-  private answerWaitingPage({ requestId, frameId, request }: Record<string, unknown>): void {
+  private async answerWaitingPage({ requestId, frameId, request }: Record<string, unknown>): Promise<void> {
     const { postData } = request as { postData: string };
     const sender = this.bridged().find((page) => page.isFrame(frameId));
-    const value = sender?.takeWaiting(JSON.parse(postData));
+    const value = await sender?.takeWaiting(JSON.parse(postData));
     const answer = {
       requestId,
       responseCode: 200,

@@ -1,7 +1,7 @@
 import { contextBridge, ipcRenderer, webFrame } from 'electron';
 import { coerceArgs } from '../shared/bridge/channels';
 import { createHostApi, type Wire } from '../shared/bridge/host-api';
-import { putBack, wantOf } from '../shared/spare-copy';
+import { type Answer, putBack, wantOf } from '../shared/spare-copy';
 import { attempt } from './system/attempt';
 
 const isOwnFile = location.protocol === 'file:';
@@ -39,13 +39,16 @@ if (isOwnFile && discordId) contextBridge.exposeInMainWorld('SELVO_DEV_DISCORD_I
 if (process.platform === 'darwin') addEventListener('DOMContentLoaded', followTitleBar);
 
 function bringBackLibrary(storage: Storage): boolean {
-  try {
-    const copy = ipcRenderer.sendSync('lost-library', wantOf(storage));
-    if (copy) putBack(storage, copy);
-    return true;
-  } catch (error) {
-    wire.send('log-error', { message: `The library could not be put back: ${error}` });
-    return false;
+  for (let problem = ''; ; ) {
+    // The page waits here for as long as its library can't be had.
+    const answer: Answer | null = ipcRenderer.sendSync('lost-library', { ...wantOf(storage), problem });
+    if (!answer?.copy) return answer !== null;
+    try {
+      putBack(storage, answer.copy);
+      return true;
+    } catch (error) {
+      problem = String(error);
+    }
   }
 }
 

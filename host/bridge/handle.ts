@@ -37,8 +37,13 @@ export function handle<Name extends ChannelName>(name: Name, handler: Handler<Na
   }
   ipcMain.on(name, (event, ...given) => {
     const answer = isHeard(event, from) ? attempt(name, () => run(given)) : null;
+    if (kind !== 'value') return;
     // The page waits until a value is set, whatever happened here.
-    if (kind === 'value') event.returnValue = answer;
+    const reply = (value: unknown) => {
+      event.returnValue = value;
+    };
+    if (answer instanceof Promise) void answer.catch((error) => failed(name, error)).then(reply);
+    else reply(answer);
   });
 }
 
@@ -52,7 +57,11 @@ function attempt(name: string, act: () => unknown): unknown {
   try {
     return act();
   } catch (error) {
-    logError(`Message ${name} failed`, error);
-    return null;
+    return failed(name, error);
   }
+}
+
+function failed(name: string, error: unknown): null {
+  logError(`Message ${name} failed`, error);
+  return null;
 }

@@ -1,4 +1,13 @@
-import { mkdtempSync, readdirSync, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -21,10 +30,10 @@ test('the two newest copies are there, also for another run', async () => {
   const { folder, copies } = await keep(1, 2, 3);
   copies.writeAtOnce(copy(4));
   const later = new SpareCopies(folder);
-  expect(later.heads().map(({ number }) => number)).toEqual([3, 4]);
-  expect(later.newest()).toEqual(copy(4));
+  expect(later.newest().copy).toEqual(copy(4));
+  expect(later.newest(({ number }) => number < 4).copy).toEqual(copy(3));
   expect(readdirSync(folder)).toHaveLength(2);
-  expect(new SpareCopies(join(folder, 'nowhere')).newest()).toBeNull();
+  expect(new SpareCopies(join(folder, 'nowhere')).newest()).toEqual({ copy: null });
 });
 
 test.each<[string, (file: string) => void]>([
@@ -36,9 +45,33 @@ test.each<[string, (file: string) => void]>([
   const { folder, fileOf } = await keep(1, 2);
   damage(fileOf(2));
   const later = new SpareCopies(folder);
-  expect(later.newest()).toEqual(copy(1));
+  expect(later.newest().copy).toEqual(copy(1));
   await later.write(copy(3));
-  expect(new SpareCopies(folder).heads().map(({ number }) => number)).toEqual([1, 3]);
+  const last = new SpareCopies(folder);
+  expect(last.newest().copy).toEqual(copy(3));
+  expect(last.newest(({ number }) => number < 3).copy).toEqual(copy(1));
+});
+
+test('a copy that can’t be read just now is told from one that isn’t there', async () => {
+  const { folder, fileOf } = await keep(1, 2);
+  const file = fileOf(2);
+  renameSync(file, `${file}.away`);
+  mkdirSync(file);
+  const { copy: found, problem } = new SpareCopies(folder).newest();
+  expect(found).toEqual(copy(1));
+  expect(problem).toBeInstanceOf(Error);
+});
+
+test('the last copy is written again where it was begun, and the one before stays whole', async () => {
+  const { copies, fileOf } = await keep(1, 2);
+  const before = readFileSync(fileOf(2));
+  const last = copy(3);
+  const writing = copies.write(last);
+  copies.writeAtOnce(last);
+  expect(readFileSync(fileOf(2))).toEqual(before);
+  expect(copies.newest().copy).toEqual(last);
+  await writing;
+  expect(copies.newest().copy).toEqual(last);
 });
 
 test('a copy takes the room that is there already, and nothing older shows behind it', async () => {

@@ -1,5 +1,14 @@
 import { createHash } from 'node:crypto';
-import { closeSync, mkdirSync, openSync, readFileSync, readSync, statSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  readSync,
+  renameSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { appendFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CopyHead, SpareCopy } from '../../shared/spare-copy';
@@ -10,6 +19,13 @@ interface Head extends CopyHead {
   /** Of the texts, in bytes. */
   length: number;
   hash: string;
+}
+
+interface Found {
+  copy: SpareCopy | null;
+  file?: string;
+  /** Why a file that is there can't be read just now. It may hold a newer one. */
+  problem?: unknown;
 }
 
 const MAX_HEAD = 500;
@@ -24,32 +40,31 @@ const IN_PLACE = { flag: 'r+', flush: true };
 export class SpareCopies {
   readonly #files: readonly [string, string];
   #newest: string | undefined;
-  #writing: string | undefined;
+  #writing: { file: string; copy: SpareCopy } | undefined;
 
-  constructor(private readonly folder: string) {
+  constructor(readonly folder: string) {
     this.#files = [join(folder, 'library-1.copy'), join(folder, 'library-2.copy')];
   }
 
-  /** Of the copies that were begun, whole or not. */
-  heads(): Head[] {
-    return this.#files.flatMap((file) => readHead(firstBytes(file)) ?? []);
-  }
-
-  /** The newest that is whole. */
-  newest(): SpareCopy | null {
-    let newest: SpareCopy | null = null;
+  /** The newest whole one of those that count. */
+  newest(counts: (head: CopyHead) => boolean = () => true): Found {
+    const found: Found = { copy: null };
     for (const file of this.#files) {
-      const copy = readCopy(file);
-      if (!copy || copy.number <= (newest?.number ?? 0)) continue;
-      newest = copy;
-      this.#newest = file;
+      try {
+        // Mostly none counts, and the first bytes are enough to know.
+        const head = readHead(firstBytes(file));
+        const copy = head && counts(head) ? readCopy(readFileSync(file)) : null;
+        if (copy && copy.number > (found.copy?.number ?? 0)) Object.assign(found, { copy, file });
+      } catch (error) {
+        if (!isMissing(error)) found.problem = error;
+      }
     }
-    return newest;
+    return found;
   }
 
   async write(copy: SpareCopy): Promise<void> {
     const file = this.#other(this.#newestFile());
-    this.#writing = file;
+    this.#writing = { file, copy };
     try {
       const text = toBytes(copy);
       await writeFile(file, this.#filling(file, text), IN_PLACE);
@@ -61,15 +76,25 @@ export class SpareCopies {
     }
   }
 
-  /** For the last moment of the application, which may come in the middle of a write. */
+  /**
+   * For the last moment of the application, which may come in the middle of a write. If that is of the same copy, it
+   * is written once more to the same place, and the whole one beside it stays for a power cut.
+   */
   writeAtOnce(copy: SpareCopy): void {
-    const file = this.#other(this.#writing ?? this.#newestFile());
+    const begun = this.#writing;
+    const file = begun?.copy === copy ? begun.file : this.#other(begun?.file ?? this.#newestFile());
     writeFileSync(file, this.#filling(file, toBytes(copy)), IN_PLACE);
     this.#newest = file;
   }
 
+  /** For a library that goes on without them. They stay on the disk, under another name. */
+  putAside(): void {
+    renameSync(this.folder, `${this.folder}-${Date.now()}`);
+    this.#newest = undefined;
+  }
+
   #newestFile(): string | undefined {
-    if (!this.#newest) this.newest();
+    this.#newest ??= this.newest().file;
     return this.#newest;
   }
 
@@ -101,9 +126,8 @@ function toBytes({ texts, ...copy }: SpareCopy): Buffer {
   return Buffer.concat([Buffer.from(`${JSON.stringify(head)}\n`), body]);
 }
 
-function readCopy(file: string): SpareCopy | null {
+function readCopy(bytes: Buffer): SpareCopy | null {
   try {
-    const bytes = readFileSync(file);
     const head = readHead(bytes);
     const start = bytes.indexOf('\n') + 1;
     const body = bytes.subarray(start, start + (head?.length ?? 0));
@@ -118,17 +142,17 @@ function readCopy(file: string): SpareCopy | null {
 
 function firstBytes(file: string): Buffer {
   const bytes = Buffer.alloc(MAX_HEAD);
+  const opened = openSync(file, 'r');
   try {
-    const opened = openSync(file, 'r');
-    try {
-      readSync(opened, bytes);
-    } finally {
-      closeSync(opened);
-    }
-  } catch {
-    // There is none yet, or it can't be read: no head either way.
+    readSync(opened, bytes);
+  } finally {
+    closeSync(opened);
   }
   return bytes;
+}
+
+function isMissing(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
 }
 
 function readHead(bytes: Buffer): Head | null {

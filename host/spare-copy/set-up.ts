@@ -15,6 +15,7 @@ import { configPath } from '../folders/platform';
 import { log, logError } from '../system/logger';
 import { SpareCopies } from './copies';
 import { watchDisk } from './disk';
+import { findCopy } from './find-copy';
 
 export function setUpSpareCopy(): void {
   // Beside the note of where the music folder is: that place stays when the music moves.
@@ -26,19 +27,21 @@ export function setUpSpareCopy(): void {
 
   const disk = watchDisk(app.getPath('userData'));
 
-  handle('lost-library', (given) => {
+  handle('lost-library', async (given) => {
     const want = given as unknown as Want;
     // What a page of this run has stored, the next one finds: the engine still has it in its memory.
     const inThisRun = isStart ? {} : { outranks: false };
     isStart = false;
-    // Most pages need no more than the first bytes.
-    if (!copies.heads().some((head) => isWanted({ ...head, ...inThisRun }, want))) return null;
-    const newest = copies.newest();
-    const copy = newest && { ...newest, ...inThisRun };
-    if (!copy || !isWanted(copy, want)) return null;
-    const state = !want.storage ? 'is empty' : want.isTorn ? 'has gaps' : 'is older than its spare copy';
-    log('WARN', `The pages' storage ${state}: the copy of ${new Date(copy.number).toISOString()} goes back`);
-    return copy;
+    const found = await findCopy(copies, want, (head) => isWanted({ ...head, ...inThisRun }, want));
+    const copy = found && { ...found, ...inThisRun };
+    if (copy) {
+      const state = !want.storage ? 'is empty' : want.isTorn ? 'has gaps' : 'is older than its spare copy';
+      log(
+        'WARN',
+        `The pages' storage ${state}: the copy of ${new Date(copy.number).toISOString()} goes back`,
+      );
+    }
+    return { copy };
   });
 
   handle('library-piece', (given) => {

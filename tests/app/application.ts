@@ -202,6 +202,25 @@ export function startIn(home: string, command: string, ...args: string[]): Child
   return spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore'] });
 }
 
+/** What a start prints that ends by itself, and its exit code. */
+export async function startAndEnd(home: string, env = {}): Promise<{ said: string; code: number }> {
+  const given = Object.entries({ SELVO_MAJ_TEST: '1', ...env }).map(([name, value]) => `${name}=${value}`);
+  const start = startIn(
+    home,
+    'env',
+    ...given,
+    'sh',
+    '-c',
+    `exec "${process.execPath}" build/desktop/run.js 2>&1`,
+  );
+  let said = '';
+  start.stdout?.on('data', (text) => {
+    said += text;
+  });
+  const [code] = await once(start, 'close');
+  return { said, code };
+}
+
 /** Every folder that the application could write to lies in this home. */
 export function homeEnvironment(home: string): Record<string, string> {
   return {

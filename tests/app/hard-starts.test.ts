@@ -1,5 +1,4 @@
 import { execFileSync } from 'node:child_process';
-import { once } from 'node:events';
 import {
   existsSync,
   mkdirSync,
@@ -18,7 +17,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import type { Track } from '../../shared/track';
 import { inWorld } from '../world/control';
-import { Application, startIn } from './application';
+import { Application, startAndEnd } from './application';
 import { openSongs } from './songs';
 
 const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
@@ -119,25 +118,6 @@ describe.skipIf(!inWorld)('with the disk of the music folder unplugged', () => {
     await app.quit();
   });
 });
-
-/** What a start prints that ends by itself, and its exit code. */
-async function startAndEnd(home: string, env = {}): Promise<{ said: string; code: number }> {
-  const given = Object.entries({ SELVO_MAJ_TEST: '1', ...env }).map(([name, value]) => `${name}=${value}`);
-  const start = startIn(
-    home,
-    'env',
-    ...given,
-    'sh',
-    '-c',
-    `exec "${process.execPath}" build/desktop/run.js 2>&1`,
-  );
-  let said = '';
-  start.stdout?.on('data', (text) => {
-    said += text;
-  });
-  const [code] = await once(start, 'close');
-  return { said, code };
-}
 
 /** A downloaded version whose next failed start would put it aside. */
 const TRIED = { current: null, trying: '90.2.0', fails: 1 };
