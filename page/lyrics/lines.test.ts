@@ -11,8 +11,21 @@ import { lyricWordSpans, markSungWord } from './view/words';
 test.each<[string, LyricLine[]]>([
   ['[00:09.50] Low water \r\n\r\n[00:12.00]\n', [{ time: 9.5, text: 'Low water' }]],
   ['said [1:75.5]late', [{ time: 135.5, text: 'late' }]],
-  ['[0:10][0:20]twice', [{ time: 10, text: '[0:20]twice' }]],
-  ['[ar:Somebody]', [{ time: -1, text: '[ar:Somebody]' }]],
+  ['[0:10] now [0:20]', [{ time: 10, text: 'now [0:20]' }]],
+  [
+    '[ar:Somebody]\n[offset:0]\r\n[Chorus: Somebody]\n[0:20] two\n(aside)\n[0:10][0:30]odd',
+    [
+      { time: -1, text: '[Chorus: Somebody]' },
+      { time: 10, text: 'odd' },
+      { time: 20, text: 'two' },
+      { time: -1, text: '(aside)' },
+      { time: 30, text: 'odd' },
+    ],
+  ],
+  [
+    '[0:01][0:09] <0:01>Low',
+    [1, 9].map((time) => ({ time, text: 'Low', words: [{ text: 'Low', start: time, end: time + 4 }] })),
+  ],
   ['[0:01]<0:01><0:02>', [{ time: 1, text: '<0:01><0:02>' }]],
   [
     '[0:01]<0:01>Low  <0:02> water',

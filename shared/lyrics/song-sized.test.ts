@@ -6,4 +6,5 @@ test('lyrics of a song stay whole, and a book in their place is cut', () => {
   expect(songSized(song)).toBe(song);
   expect(songSized('la\n'.repeat(100_000)).length).toBeLessThan(10_000);
   expect(songSized('la '.repeat(130_000)).length).toBeLessThan(10_000);
+  expect(songSized(`${'[0:1]'.repeat(400)}la\n`.repeat(100)).length).toBeLessThan(10_000);
 });

@@ -1,12 +1,21 @@
 /** Anybody can publish lyrics, and a page that draws a book stands still at each play. */
 
+import { LINE_STAMP } from './timed-words';
+
 const MOST_LINES = 1000;
 const LONGEST_LINE = 2000;
 
 /** No song has more. */
 export function songSized(lyrics: string): string {
-  const lines = lyrics.split('\n', MOST_LINES);
-  return lines.map((line) => line.slice(0, LONGEST_LINE)).join('\n');
+  const kept: string[] = [];
+  let shown = 0;
+  for (const line of lyrics.split('\n', MOST_LINES)) {
+    const cut = line.slice(0, LONGEST_LINE);
+    shown += cut.match(LINE_STAMP)?.length || 1;
+    if (shown > MOST_LINES) break;
+    kept.push(cut);
+  }
+  return kept.join('\n');
 }
 
 export function songSizedLines<Line>(lines: readonly Line[]): Line[] {

@@ -16,6 +16,9 @@ export interface WordTimedLine {
   words: TimedWord[];
 }
 
+/** When a line is sung: one that comes again has several. */
+export const LINE_STAMP = /\[(\d+):(\d+(?:\.\d+)?)\]/g;
+
 export const WORD_TAG = /<(\d+):(\d+(?:\.\d+)?)>/g;
 
 /** The words of an LRC line that times each of them, "<00:09.00>Low <00:09.40>water"; null for any other. */

@@ -79,12 +79,18 @@ export const plainLyrics = (song: Song): string =>
     .map(({ text }) => text)
     .join('\n');
 
-export const syncedLyrics = (song: Song): string =>
-  lyricsOf(song)
-    .map(({ start, text }) => {
-      const hundredths = Math.round(start * 100);
-      const minutes = String(Math.floor(hundredths / 6000)).padStart(2, '0');
-      const seconds = ((hundredths % 6000) / 100).toFixed(2).padStart(5, '0');
-      return `[${minutes}:${seconds}] ${text}`;
-    })
-    .join('\n');
+/** As people write them: a line that comes again stands once, with all its stamps. */
+export function syncedLyrics(song: Song): string {
+  const stamps = new Map<string, string>();
+  for (const { start, text } of lyricsOf(song)) stamps.set(text, (stamps.get(text) ?? '') + stamp(start));
+  const lines = [...stamps].map(([text, own]) => `${own} ${text}`);
+  return lines.length < lyricsOf(song).length ? [...HEADER, ...lines].join('\n') : lines.join('\n');
+}
+
+const HEADER = ['[by:somebody]', '[offset:0]'];
+
+function stamp(start: number): string {
+  const hundredths = Math.round(start * 100);
+  const minutes = String(Math.floor(hundredths / 6000)).padStart(2, '0');
+  return `[${minutes}:${((hundredths % 6000) / 100).toFixed(2).padStart(5, '0')}]`;
+}
