@@ -74,7 +74,8 @@ export async function fetchNetEaseWords(
   const known = wordsCache.get(key);
   if (known && (known.lines || known.expires > Date.now())) return known.lines;
 
-  const found = await askNetEase('/api/search/get', { s: song.words, type: 1, limit: 8 });
+  // "/api/search/get" answers with unrelated songs in some countries.
+  const found = await askNetEase('/api/cloudsearch/pc', { s: song.words, type: 1, limit: 8 });
   const songs = listAt(found, 'result', 'songs') as NetEaseSong[];
   const id = pickNetEaseSong(songs, song.title, song.credit, duration);
   const answer = id && (await askNetEase('/api/song/lyric', { id, lv: 1, kv: 1, tv: -1, yv: 1 }));

@@ -105,12 +105,17 @@ export const netease: Service = {
     // It tells of its refusals with a 200.
     if (!headers.referer?.startsWith('https://music.163.com'))
       return json({ code: -460, message: 'Cheating' });
+    // In many countries the older search answers every question with the same songs.
     if (path === '/api/search/get') {
+      const songs = [{ id: 1, name: '夜色', duration: 200_000, artists: [{ name: '夜色翻唱' }] }];
+      return json({ code: 200, result: { songs, songCount: 1 } });
+    }
+    if (path === '/api/cloudsearch/pc') {
       const songs = findSung(query.get('s') ?? '')
         .flatMap((song) => {
-          const artists = song.artists.map(({ name }) => ({ name }));
-          const own = { id: song.id, name: song.title, duration: song.seconds * 1000 + 213, artists };
-          return [{ ...own, id: 1, artists: [{ name: '夜色翻唱' }] }, own];
+          const ar = song.artists.map(({ name }) => ({ name }));
+          const own = { id: song.id, name: song.title, dt: song.seconds * 1000 + 213, ar };
+          return [{ ...own, id: 1, ar: [{ name: '夜色翻唱' }] }, own];
         })
         .slice(0, Number(query.get('limit') ?? 8));
       return json({
