@@ -5,7 +5,7 @@ const MAX_JSON_BYTES = 1024 * 1024;
 const BROWSER = 'Mozilla/5.0';
 
 function get(address: string, userAgent: string, idleMs: number, maxBytes = Number.POSITIVE_INFINITY) {
-  return requestText(address, { headers: { 'User-Agent': userAgent }, idleMs, maxBytes }, 0);
+  return requestText(address, { headers: { 'User-Agent': userAgent }, idleMs, maxBytes });
 }
 
 /** A small JSON answer, or null for any failure: for sources that may be missing from a mixture. */
@@ -41,7 +41,6 @@ export function itunesCountryCode(): string {
 }
 
 /** Ends every iTunes address, so that songs and links come from the listener's own store. */
-export function itunesCountryParam(): string {
-  const country = itunesCountryCode();
+export function itunesCountryParam(country = itunesCountryCode()): string {
   return country && `&country=${country.toUpperCase()}`;
 }

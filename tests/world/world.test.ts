@@ -45,8 +45,8 @@ describe.skipIf(!inWorld)('the pretend internet', () => {
     'https://ws.audioscrobbler.com/2.0/?method=artist.gettoptracks&artist=Velvet+Arithmetic&api_key=00112233445566778899aabbccddeeff',
     'https://lrclib.net/api/search?q=second+skin',
     'https://genius.com/api/search/song?q=second+skin',
-    'https://music.163.com/api/search/get?s=second+skin',
-    'https://en.wikipedia.org/api/rest_v1/page/summary/Velvet_Arithmetic',
+    'https://music.163.com/api/cloudsearch/pc?s=second+skin',
+    'https://en.wikipedia.org/api/rest_v1/page/summary/Velvet%20Arithmetic',
     'https://translate.googleapis.com/translate_a/single?client=gtx&sl=auto&tl=fr&dt=t&q=Second+Skin',
   ])('one catalogue stands behind %s', async (address) => {
     const id = String(songCalled('Second Skin').album.id);

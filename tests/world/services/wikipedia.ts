@@ -6,9 +6,11 @@ import { biographyOf } from './youtube-music';
 export const wikipedia: Service = {
   hosts: ['en.wikipedia.org'],
   answer({ path }) {
-    const title = decodeURIComponent(
-      /^\/api\/rest_v1\/page\/summary\/([^/]+)$/.exec(path)?.[1] ?? '',
-    ).replaceAll('_', ' ');
+    const asked = decodeURIComponent(/^\/api\/rest_v1\/page\/summary\/([^/]+)$/.exec(path)?.[1] ?? '');
+    if (asked.includes(' ')) {
+      return { status: 303, headers: { location: encodeURIComponent(asked.replaceAll(' ', '_')) } };
+    }
+    const title = asked.replaceAll('_', ' ');
     const [artist, namesake] = catalogue().artists.filter(
       ({ name }) => name.toLowerCase() === title.toLowerCase(),
     );
