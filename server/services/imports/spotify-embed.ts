@@ -17,7 +17,7 @@ interface EmbedPage {
   token: string;
   songs: ImportSong[];
   total: number;
-  /** The page lists every song of the playlist, and says so. */
+  /** The page lists every song of the playlist. */
   isWhole: boolean;
 }
 
@@ -32,7 +32,9 @@ export function readEmbedPage(markup: string): EmbedPage | undefined {
   const listed = entries.slice(0, MOST_ON_PAGE).flatMap(listedSong);
   const songs = listed.length ? listed : walkForSongs(document, straySong).slice(0, MOST_ON_PAGE);
   const count = at(entity, 'totalCount');
-  const isCounted = Array.isArray(at(entity, 'trackList')) && Number.isInteger(count);
+  const isWhole = Number.isInteger(count)
+    ? numberAt(count) <= entries.length && entries.length <= MOST_ON_PAGE
+    : entries.length < MOST_ON_PAGE;
   return {
     isMissing: at(props, 'status') === 404,
     name: textAt(entity, 'name') || textAt(props, 'title') || 'Spotify Playlist',
@@ -45,7 +47,7 @@ export function readEmbedPage(markup: string): EmbedPage | undefined {
     token: textAt(props, 'state', 'settings', 'session', 'accessToken'),
     songs,
     total: numberAt(count) || entries.length || songs.length,
-    isWhole: isCounted && numberAt(count) <= entries.length && entries.length <= MOST_ON_PAGE,
+    isWhole: listed.length > 0 && isWhole,
   };
 }
 
@@ -60,14 +62,16 @@ function straySong(node: Fields): ImportSong | undefined {
   const artists = listAt(node, 'artists').map(
     (artist) => textAt(artist) || textAt(artist, 'name') || textAt(artist, 'profile', 'name'),
   );
-  const artist = firstText(node, 'subtitle', 'artist') || namesAt(artists) || albumArtists(node);
+  const artist = firstText(node, 'subtitle', 'artist') || namesAt(artists) || artistsOf(node);
   const length = lengthOf(node);
   const isSong =
     textAt(node, 'uri').startsWith('spotify:track:') || (artist && (node.entityType === 'track' || length));
   return title && isSong ? { title, artist, duration: guessSeconds(length) } : undefined;
 }
 
-export const albumArtists = (song: unknown): string =>
+/** The song's own, since a compilation is by "Various Artists". */
+export const artistsOf = (song: unknown): string =>
+  namesAt(listAt(song, 'artists', 'items'), 'profile', 'name') ||
   namesAt(listAt(song, 'albumOfTrack', 'artists', 'items'), 'profile', 'name');
 
 export const lengthOf = (song: unknown): number =>

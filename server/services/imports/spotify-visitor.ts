@@ -8,7 +8,7 @@ import { DESKTOP_BROWSER, origins } from '../../outside/origins';
 import { requestText, type TextAnswer, type TextRequest } from '../../outside/request-text';
 import { messageOf } from '../clean-text';
 import { timedOutAs } from '../spotify/requests';
-import { albumArtists, lengthOf } from './spotify-embed';
+import { artistsOf, lengthOf } from './spotify-embed';
 
 const OTHER_BROWSER = 'Mozilla/5.0 (X11; Linux x86_64; rv:125.0) Gecko/20100101 Firefox/125.0';
 const RETRY_AFTER_MS = 800;
@@ -64,7 +64,7 @@ export async function fetchFullSpotifyPlaylist(id: string, token: string): Promi
   return items.flatMap((item) => {
     const song = at(item, 'itemV2', 'data') ?? at(item, 'item', 'data');
     const title = textAt(song, 'name').trim();
-    return title ? { title, artist: albumArtists(song), duration: secondsOf(lengthOf(song)) } : [];
+    return title ? { title, artist: artistsOf(song), duration: secondsOf(lengthOf(song)) } : [];
   });
 }
 

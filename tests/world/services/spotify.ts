@@ -37,13 +37,13 @@ export const spotify: Service = {
   },
 };
 
+/** It doesn't tell how many songs there are beyond those that it lists. */
 function embedData(playlist: Playlist): unknown {
   const entity = {
     name: playlist.title,
     images: null,
     uri: `spotify:playlist:${playlist.spotify}`,
     coverArt: { sources: [{ url: coverOf(playlist) }] },
-    totalCount: playlist.songs.length,
     trackList: playlist.songs.slice(0, ON_EMBED_PAGE).map((song) => ({
       uri: `spotify:track:${song.id}`,
       title: song.title,
@@ -67,7 +67,8 @@ export const spotifyPartner: Service = {
         data: {
           name: song.title,
           trackDuration: { totalMilliseconds: song.seconds * 1000 },
-          albumOfTrack: { artists: { items: song.artists.map(({ name }) => ({ profile: { name } })) } },
+          artists: { items: song.artists.map(({ name }) => ({ profile: { name } })) },
+          albumOfTrack: { artists: { items: [{ profile: { name: song.album.artist.name } }] } },
         },
       },
     }));
