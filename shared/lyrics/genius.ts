@@ -1,5 +1,6 @@
 import { listOf, type Maybe } from '../library/list-of';
 import { overlaps } from '../names';
+import { decodeEntities } from '../tidy-text';
 import { creditedNames } from './credit';
 import { simple, withoutTags } from './line-text';
 
@@ -17,8 +18,6 @@ const EXCLUDED = /<div[^>]*data-exclude-from-selection="true"[^>]*>/;
 /** "[Chorus]" goes; what announces a part without words stays. */
 const SECTION_HEADER = /\[(?!(?:instrumental|music|intro|outro|solo)\b)[^\]\n]*\]/gi;
 const PAGE_FURNITURE = /^\d*\s*contributors?\b|^[^ ]{0,23}lyrics$/i;
-
-const ENTITIES = new Map(Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }));
 
 /** The address of the song's page among the hits of a search. Only pages of `site`, an origin, count. */
 export function pickGeniusHit(
@@ -81,12 +80,4 @@ function closingTagIn(content: string): number {
     if (!depth) return tag.index;
   }
   return -1;
-}
-
-function decodeEntities(text: string): string {
-  return text.replace(/&(\w+|#\d+|#x[\da-f]+);/gi, (whole, name: string) =>
-    name.startsWith('#')
-      ? String.fromCodePoint(Number(`0${name.slice(1)}`))
-      : (ENTITIES.get(name.toLowerCase()) ?? whole),
-  );
 }

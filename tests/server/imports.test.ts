@@ -12,6 +12,7 @@ import {
   REMOVED_VIDEO_AT,
 } from '../world/catalogue/playlists';
 import { inWorld, type Trouble, world } from '../world/control';
+import { FRENCH } from '../world/services/itunes';
 import { setAddressOf, tracksOf } from '../world/services/soundcloud';
 import { videoOf } from '../world/services/youtube-videos';
 import { ask, core, openServer, stopServer } from './local-server';
@@ -19,7 +20,7 @@ import { ask, core, openServer, stopServer } from './local-server';
 type Service = keyof ReturnType<typeof linksTo>;
 type Answer = Omit<ImportedList<Track>, 'success'> & Omit<ImportFailure, 'success'> & { http: number };
 
-const [short, , hundred, long] = playlists() as [Playlist, Playlist, Playlist, Playlist];
+const [short, kitchen, hundred, long] = playlists() as [Playlist, Playlist, Playlist, Playlist];
 const logged: string[] = [];
 
 async function readLink(service: Service, url: string): Promise<Answer> {
@@ -108,12 +109,17 @@ describe.runIf(inWorld)('links to playlists', () => {
     expect((await readLink('yandex', `https://music.yandex.ru/album/${id}/track/${song.id}`)).name).toBe(
       song.title,
     );
+    const doors = catalogue().albums.find(({ songs }) => songs.length > 50) ?? expect.fail();
+    const sold = await readLink('apple', `https://music.apple.com/fr/album/portes/${doors.id + FRENCH}`);
+    expect(titles(sold.tracks)).toEqual(titles(doors.songs));
     const video = await readLink('youtube', `https://youtu.be/${videoOf(song).id}`);
     expect(ids(video.tracks)).toEqual([videoOf(song).id]);
   });
 
   test('Apple says that its page holds only a part', async () => {
-    expect(await read('apple', long)).toMatchObject({ hasMore: true, total: 260, tracks: { length: 100 } });
+    const list = await read('apple', long);
+    expect(list).toMatchObject({ hasMore: true, total: 260, tracks: { length: 100 } });
+    expect((await fetch(list.cover)).status).toBe(200);
   });
 
   test("Spotify's embed page serves alone only when it holds the whole list", async () => {
@@ -125,12 +131,14 @@ describe.runIf(inWorld)('links to playlists', () => {
 
     await world.trouble('api-partner.spotify.com', { status: 401 });
     await world.trouble('open.spotify.com', { status: 429, times: 1 });
-    expect(await read('spotify', hundred)).toMatchObject({
+    expect(await read('spotify', kitchen)).toMatchObject({
       limited: true,
-      total: 100,
-      tracks: { length: 100 },
+      total: 42,
+      tracks: { length: 42 },
     });
     expect((await world.asked('open.spotify.com')).at(-1)?.headers['user-agent']).toContain('Firefox');
+    // Nothing tells whether more would follow.
+    expect(await read('spotify', hundred)).toMatchObject({ http: 409, code: 'spotify_incomplete' });
   });
 
   test.each<[Service, string, string]>([

@@ -10,7 +10,7 @@ import { isDeezerExplicit } from '../recommend/chart-songs';
 import { httpsJson } from '../requests';
 import { sharedTitles } from '../ytm-artist';
 import { remembered, unavailable } from './album-answers';
-import { albumOf, askItunes, isKind } from './itunes';
+import { ALL_SONGS, albumOf, askItunes, isKind } from './itunes';
 import { artistKey } from './keys';
 
 type Attempt = () => Promise<AlbumWithTracks | null>;
@@ -61,7 +61,7 @@ function marked(song: AlbumTrack, isExplicit: boolean): AlbumTrack {
 const inOrder = (songs: AlbumTrack[]) => songs.sort((a, b) => a.disc - b.disc || a.no - b.no);
 
 async function lookupItunesAlbum(id: string): Promise<AlbumWithTracks | null> {
-  const results = await askItunes('lookup', { id, entity: 'song' });
+  const results = await askItunes('lookup', { id, ...ALL_SONGS });
   const collection = results.find(isKind('collection'));
   if (!collection) return null;
   const album = albumOf(collection);

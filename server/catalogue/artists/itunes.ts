@@ -5,12 +5,16 @@ import { origins } from '../../outside/origins';
 import { at, listAt, textAt } from '../json';
 import { fetchItunesJson, itunesCountryParam } from '../requests';
 
+/** The longest album; iTunes tells fifty songs unless it is asked for more. */
+export const ALL_SONGS = { entity: 'song', limit: '200' };
+
 /** The results; fails where iTunes gives no answer. */
 export async function askItunes(
   path: 'search' | 'lookup',
   query: Record<string, string>,
+  country?: string,
 ): Promise<unknown[]> {
-  const address = `${origins.itunes}/${path}?${new URLSearchParams(query)}${itunesCountryParam()}`;
+  const address = `${origins.itunes}/${path}?${new URLSearchParams(query)}${itunesCountryParam(country)}`;
   return listAt(await fetchItunesJson(address), 'results');
 }
 

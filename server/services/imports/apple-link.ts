@@ -1,18 +1,18 @@
 /** An Apple Music link: an album through iTunes, a playlist from the page that the link opens. */
 
-import { albumOf, isKind } from '../../catalogue/artists/itunes';
-import { listAt, numberAt, secondsOf, textAt } from '../../catalogue/json';
-import { fetchItunesJson } from '../../catalogue/requests';
+import { ALL_SONGS, albumOf, askItunes, isKind } from '../../catalogue/artists/itunes';
+import { numberAt, secondsOf, textAt } from '../../catalogue/json';
+import { itunesCountryCode } from '../../catalogue/requests';
 import { log } from '../../core';
 import type { Asked, Reply } from '../../handler';
 import { guardedFetch, RefusedAddress, readBody } from '../../outside/guarded-fetch';
-import { DESKTOP_BROWSER, origins } from '../../outside/origins';
+import { DESKTOP_BROWSER } from '../../outside/origins';
 import { isRedirect } from '../../outside/request';
 import { readApplePage } from './apple-page';
 import { classed, type Outcome, refusal, webAddress } from './outcome';
 
 const HOSTS = ['music.apple.com', 'itunes.apple.com'];
-const ALBUM_LINK = /music\.apple\.com\/(?:[a-z]{2}\/)?album\/(?:[^/?#]+\/)?(\d+)/i;
+const ALBUM_LINK = /music\.apple\.com\/(?:([a-z]{2})\/)?album\/(?:[^/?#]+\/)?(\d+)/i;
 const PLAYLIST_LINK = /music\.apple\.com\/.*pl\.[\w-]+/i;
 
 const BY_STATUS: Record<number, Outcome> = {
@@ -31,9 +31,13 @@ export async function handleAppleImport({
 async function readLink(typed: string): Promise<Outcome> {
   const link = /^[a-z][a-z\d+.-]*:\/\//i.test(typed) ? typed : `https://${typed}`;
   if (!HOSTS.includes(webAddress(link)?.hostname ?? '')) return refusal(400, 'Not an Apple Music link');
-  const albumId = ALBUM_LINK.exec(link)?.[1];
-  const album = albumId && (await readAlbum(albumId));
-  if (album) return album;
+  const [, store, albumId] = ALBUM_LINK.exec(link) ?? [];
+  // Some albums are sold in one country only.
+  const stores = albumId ? new Set([store ?? itunesCountryCode(), itunesCountryCode()]) : [];
+  for (const country of stores) {
+    const album = await readAlbum(albumId ?? '', country);
+    if (album) return album;
+  }
   if (!PLAYLIST_LINK.test(link)) return refusal(400, 'Invalid Apple Music playlist URL');
   return readPlaylist(link).catch((error) => {
     log('error', `Apple import failed: ${link}`, error);
@@ -47,9 +51,8 @@ class TooManyRedirects extends Error {}
 /** The guard's other refusal also stands for a name that can't be looked up, as without a network. */
 const isBadAddress = (error: unknown) => error instanceof RefusedAddress && error.reason === 'bad address';
 
-async function readAlbum(id: string): Promise<Outcome | undefined> {
-  const answer = await fetchItunesJson(`${origins.itunes}/lookup?id=${id}&entity=song`).catch(() => null);
-  const results = listAt(answer, 'results');
+async function readAlbum(id: string, country: string): Promise<Outcome | undefined> {
+  const results = await askItunes('lookup', { id, ...ALL_SONGS }, country).catch(() => []);
   const collection = results.find(isKind('collection'));
   const album = albumOf(collection);
   const tracks = results.filter(isKind('track')).map((song) => ({

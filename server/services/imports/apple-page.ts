@@ -1,8 +1,9 @@
 /** Reads the web page of an Apple Music playlist, which lists only the first songs of a long one. */
 
 import type { ImportSong } from '../../../shared/imports';
+import { decodeEntities } from '../../../shared/tidy-text';
 import type { Fields } from '../../answers';
-import { firstText, numberAt, textAt } from '../../catalogue/json';
+import { firstText, listAt, namesAt, numberAt, textAt } from '../../catalogue/json';
 import { safeJsonParse } from '../../core';
 import { classed, type Outcome } from './outcome';
 import { guessSeconds, walkForSongs } from './page-data';
@@ -11,6 +12,9 @@ const DATA_ELEMENTS = [
   /<script[^>]*type=["']application\/json["'][^>]*id=["']serialized-server-data["'][^>]*>(.*?)<\/script>/is,
   /<script[^>]*id=["']schema:music-playlist["'][^>]*type=["']application\/ld\+json["'][^>]*>(.*?)<\/script>/is,
 ];
+
+/** Whoever asks for a picture says how large it is to be, how it is cropped, and in which format it comes. */
+const PICTURE = { w: '600', h: '600', c: 'bb', f: 'jpg' };
 
 interface Heading {
   name: string;
@@ -34,8 +38,8 @@ export function readApplePage(markup: string): Outcome {
   const total = heading.count || tracks.length;
   return {
     success: true,
-    name: heading.name || pageTitle(markup) || 'Apple Music Playlist',
-    cover: heading.cover.replace('{w}x{h}bb.{f}', '600x600bb.jpg'),
+    name: decodeEntities(heading.name || pageTitle(markup)) || 'Apple Music Playlist',
+    cover: heading.cover.replace(/\{([whcf])\}/g, (_, blank: keyof typeof PICTURE) => PICTURE[blank]),
     tracks,
     hasMore: total > tracks.length,
     total,
@@ -58,7 +62,10 @@ function songOf(node: Fields): ImportSong | undefined {
   const isRecording = node['@type'] === 'MusicRecording';
   const title =
     isRecording || node.type === 'songs' ? firstText(node, 'title', 'name') : firstText(node, 'title');
-  const artist = firstText(node, 'artistName', 'artist') || firstText(node.byArtist, 'name');
+  const artist =
+    firstText(node, 'artistName', 'artist') ||
+    firstText(node.byArtist, 'name') ||
+    namesAt(listAt(node, 'subtitleLinks'), 'title');
   const duration = secondsIn(node.durationInMillis || node.duration || node.duration_ms);
   const isSong =
     isRecording ||
@@ -66,7 +73,12 @@ function songOf(node: Fields): ImportSong | undefined {
     ['songs', 'song', 'library-songs'].includes(textAt(node, 'type')) ||
     duration ||
     node.audioTraits;
-  return title && artist && isSong ? { title, artist, ...(duration > 0 && { duration }) } : undefined;
+  if (!title || !artist || !isSong) return undefined;
+  return {
+    title: decodeEntities(title),
+    artist: decodeEntities(artist),
+    ...(duration > 0 && { duration }),
+  };
 }
 
 function secondsIn(length: unknown): number {

@@ -36,24 +36,32 @@ export const appleMusic: Service = {
     const playlist = playlists().find(({ apple }) => path.endsWith(`/${apple}`));
     if (!playlist) return undefined;
     const { title, songs } = playlist;
-    const cover = applePicture(songs[0]?.album.cover ?? '', 600).replace('600x600bb.jpg', '{w}x{h}bb.{f}');
+    const cover = applePicture(songs[0]?.album.cover ?? '', 600).replace(
+      '600x600bb.jpg',
+      // Some lists have a cover of Apple's own making, others a picture that is cut to measure.
+      songs.length > SONGS_ON_PAGE ? '{w}x{h}SC.DN01.{f}?l=en-US' : '{w}x{h}{c}.{f}',
+    );
     const header = {
       contentDescriptor: { kind: 'playlist' },
-      title,
+      title: escaped(title),
       artwork: { dictionary: { url: cover } },
       trackCount: songs.length,
     };
     const rows = songs.slice(0, SONGS_ON_PAGE).map((song) => ({
       contentDescriptor: { kind: 'song' },
-      title: song.title,
-      artistName: credit(song),
+      title: escaped(song.title),
+      ...(song.no % 3 === 0
+        ? { subtitleLinks: song.artists.map(({ name }) => ({ title: escaped(name) })) }
+        : { artistName: escaped(credit(song)) }),
       duration: song.no === 2 ? null : song.seconds * 1000,
       artwork: null,
     }));
     const featured = { contentDescriptor: { kind: 'artist' }, title: songs[0]?.album.artist.name };
     const sections = [{ items: [header] }, { items: rows }, { items: null }, { items: [featured] }];
     const data = JSON.stringify([{ data: { sections } }]);
-    return page(`<!doctype html><title>${title} - Playlist - Apple Music</title>
+    return page(`<!doctype html><title>${escaped(title)} - Playlist - Apple Music</title>
 <script type="application/json" id="serialized-server-data">${data.replaceAll('<', '\\u003c')}</script>`);
   },
 };
+
+const escaped = (text: string): string => text.replaceAll('&', '&amp;');

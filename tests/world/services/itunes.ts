@@ -9,20 +9,27 @@ interface Finders {
   artists: Finder<Artist>;
 }
 
+/** What only the French store sells has a number that is so much higher. */
+export const FRENCH = 1e10;
+
 let finders: Finders | undefined;
 
 export const itunes: Service = {
   hosts: ['itunes.apple.com'],
   answer({ path, query }) {
     const entity = query.get('entity') ?? 'song';
+    const limit = Number(query.get('limit') ?? 50);
     if (path === '/search') {
-      const limit = Number(query.get('limit') ?? 50);
       const term = query.get('term') ?? '';
       return answer(query.get('attribute') === 'artistTerm' ? albumsBy(term) : search(term, entity), limit);
     }
-    if (path === '/lookup')
-      return answer((query.get('id') ?? '').split(',').flatMap((id) => lookUp(Number(id), entity)));
-    return undefined;
+    if (path !== '/lookup') return undefined;
+    const ids = (query.get('id') ?? '')
+      .split(',')
+      .map(Number)
+      .map((id) => (id > FRENCH && query.get('country') === 'FR' ? id - FRENCH : id));
+    // What the number itself stands for isn't counted.
+    return answer(ids.flatMap((id) => lookUp(id, entity).slice(0, limit + 1)));
   },
 };
 

@@ -32,6 +32,8 @@ export const pictures: Service = {
 };
 
 async function findPicture({ path }: Ask): Promise<Reply | undefined> {
+  // A template, whose blanks nobody has filled in.
+  if (path.includes('%7B')) return undefined;
   const [, id, still = ''] = /^\/vi(?:_webp)?\/([\w-]{11})\/(\w+)\./.exec(path) ?? [];
   if (id) return findStill(id, still);
   const [, name, rest = ''] = /cover-(\w+)(.*)$/.exec(path) ?? [];
