@@ -17,6 +17,15 @@ import {
 export interface Library<Song = ImportSong> {
   likes: readonly Song[];
   playlists: readonly ImportedPlaylist<Song>[];
+  /** A file without which playlists of the chosen ones can't be read. */
+  missingFile?: string;
+}
+
+export function joinLibraries(parts: readonly Library[]): Library {
+  return {
+    likes: parts.flatMap(({ likes }) => likes),
+    playlists: parts.flatMap(({ playlists }) => playlists),
+  };
 }
 
 export function countSongs({ likes, playlists }: Library<unknown>): number {

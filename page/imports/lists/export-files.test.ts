@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
-import { parseAppleDuration, parseAppleExport } from './apple/apple-export';
+import { joinAppleFiles, parseAppleDuration, parseAppleExport } from './apple/apple-export';
 import type { Library } from './batch-import';
-import { parseSpotifyExport, withoutRepeats } from './spotify/spotify-export';
+import { withoutRepeats } from './export-fields';
+import { parseSpotifyExport } from './spotify/spotify-export';
 
 /** One line for the likes and one for each playlist. */
 function linesOf({ likes, playlists }: Library): string[] {
@@ -70,6 +71,54 @@ describe('Apple', () => {
     ],
   ])('JSON: %s', (_, file, lines) => {
     expect(linesOf(parseAppleExport(JSON.stringify(file), 'Library.JSON'))).toEqual(lines);
+  });
+
+  describe('its own account of a library', () => {
+    const song = (number: number, Title: string, more = {}) => ({
+      'Content Type': 'Song',
+      'Track Identifier': number,
+      Title,
+      Artist: 'Ann',
+      'Track Duration': 200_400,
+      ...more,
+    });
+    const tracks = JSON.stringify([
+      song(1, 'One'),
+      song(2, 'Two', { 'Track Like Rating': 'LOVE' }),
+      song(3, 'Three'),
+    ]);
+    const lists = JSON.stringify([
+      { Title: 'Mine', 'Playlist Item Identifiers': [3, 1, 99, 3] },
+      { Title: 'Empty', 'Playlist Item Identifiers': [] },
+    ]);
+    const favorites = `Favorite Type,Item Reference,Item Description,Preference
+SONG,2,Ann - two,LIKE
+SONG,7,"Bo, The Cat - Four - Live",LIKE
+SONG,8,Ann - Five,DISLIKE
+ALBUM,9,Ann - LP,LIKE
+ARTIST,10,Ann,LIKE`;
+    const plays = 'Event Type,Song Name,Container Artist Name,Container Album Name\nPLAY_END,One,Ann,LP';
+    const join = (files: Record<string, string>) =>
+      joinAppleFiles(Object.entries(files).map(([name, text]) => parseAppleExport(text, name)));
+
+    test('is read together: playlists by the numbers of their songs, likes only where marked', () => {
+      const library = join({
+        'Apple Music Library Playlists.json': lists,
+        'Apple Music - Favorites.csv': favorites,
+        'Apple Music Play Activity.csv': plays,
+        'Apple Music Library Tracks.json': tracks,
+      });
+      expect(linesOf(library)).toEqual([
+        'likes: Two/Ann/200 + Four - Live/Bo, The Cat',
+        'Mine: Three/Ann/200 + One/Ann/200 + Three/Ann/200',
+      ]);
+      expect(library.missingFile).toBeUndefined();
+    });
+
+    test("says which file is missing where playlists can't be read without it", () => {
+      const library = join({ 'Apple Music Library Playlists.json': lists });
+      expect(library).toEqual({ likes: [], playlists: [], missingFile: 'Apple Music Library Tracks.json' });
+    });
   });
 
   test.each([

@@ -7,7 +7,7 @@ import { ExportFiles } from '../dialog/export-files';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
 import { chooseBothKinds, partOf, showStatus } from '../dialog/parts';
 import { importNamedLink, type NamedSource } from '../link-import';
-import { parseAppleExport } from './apple-export';
+import { type AppleFile, joinAppleFiles, parseAppleExport } from './apple-export';
 
 const APPLE: NamedSource = {
   provider: 'apple',
@@ -25,6 +25,7 @@ export function wireAppleImport(): ImportDialog {
   const pane = partOf(document, '#apple-import-modal .sp-pane[data-mode="file"]');
   const files = new ExportFiles(pane, {
     parse: parseAppleExport,
+    join: joinAppleFiles,
     onRead(library) {
       chooseBothKinds(pane);
       const hasBoth = library?.likes.length && library.playlists.length;
@@ -43,6 +44,8 @@ export function wireAppleImport(): ImportDialog {
 }
 
 function describe(library: Library): string {
+  const { missingFile } = library;
+  if (missingFile) return Tf('Choose “{0}” too: it tells the songs of your playlists', [missingFile]);
   const [likes, playlists] = [library.likes.length, library.playlists.length];
   const liked = Tn(likes, '1 liked song', '{0} liked songs');
   const lists = Tn(playlists, '1 playlist', '{0} playlists');
@@ -51,7 +54,7 @@ function describe(library: Library): string {
   return likes ? Tf('Found {0}', [liked]) : T('No tracks found in selected files');
 }
 
-async function importFiles(dialog: ImportDialog, files: ExportFiles): Promise<Outcome> {
+async function importFiles(dialog: ImportDialog, files: ExportFiles<AppleFile>): Promise<Outcome> {
   const library = await files.wanted();
   if (!countSongs(library)) return { failed: T('No tracks selected or found to import') };
   return { done: await importLibrary(library, dialog.showProgress) };

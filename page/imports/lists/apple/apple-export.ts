@@ -1,16 +1,33 @@
-/** The files of Apple's "Request a copy of your data": tables and JSON, whose fields have had many names. */
+/**
+ * The files of Apple's "Request a copy of your data": tables and JSON, whose fields have had many names. Beside them,
+ * tables of other programs are read, in which a song without a playlist is a liked one.
+ */
 
 import type { ImportSong } from '../../../../shared/imports';
 import { isRecord } from '../../../shell/base';
-import type { Library } from '../batch-import';
-import { firstText } from '../export-fields';
+import { joinLibraries, type Library } from '../batch-import';
+import { firstText, withoutRepeats } from '../export-fields';
 import { parseAppleCSV } from './delimited-text';
 
-/** A song without a playlist is a liked one. */
-interface Filed {
-  song: ImportSong;
-  playlist: string;
+export interface AppleFile extends Library {
+  /** Liked in Apple Music, which can stand in two files. */
+  loved: ImportSong[];
+  /** The listener's library, by the numbers that playlists know its songs by. */
+  songs: Map<string, ImportSong>;
+  numbered: { name: string; numbers: string[] }[];
 }
+
+/** A song of a playlist, one of Apple's library, or a playlist that only numbers its songs. */
+type Found =
+  | { song: ImportSong; playlist: string }
+  | { song: ImportSong; isLoved: boolean; number?: string }
+  | { name: string; numbers: string[] };
+
+const LIBRARY_FILE = 'Apple Music Library Tracks.json';
+/** In its rows a song is "Artist - Title". */
+const FAVORITES_FILE = /favorites.*\.csv$/i;
+/** Only what was played has them, once for every play. */
+const PLAYS = /^(?:event type|end reason type)$/;
 
 /** For each column, the headers that mean it, the surest first. */
 const COLUMNS = {
@@ -27,16 +44,43 @@ const MEMBERS = {
   playlist: ['playlistName', 'playlist', 'playlist name'],
 };
 
-export function parseAppleExport(text: string, fileName: string): Library {
-  const filed = /\.json$/i.test(fileName) ? songsIn(JSON.parse(text), '') : songsOfTable(text);
+export function parseAppleExport(text: string, fileName: string): AppleFile {
+  const found = /\.json$/i.test(fileName) ? songsIn(JSON.parse(text), '') : songsOfTable(text, fileName);
   const playlists = new Map<string, ImportSong[]>();
-  for (const { song, playlist } of filed) {
-    if (!playlists.has(playlist)) playlists.set(playlist, []);
-    playlists.get(playlist)?.push(song);
+  const file: Omit<AppleFile, keyof Library> = { loved: [], songs: new Map(), numbered: [] };
+  for (const entry of found) {
+    if ('numbers' in entry) file.numbered.push(entry);
+    else if ('isLoved' in entry) {
+      if (entry.number) file.songs.set(entry.number, entry.song);
+      if (entry.isLoved) file.loved.push(entry.song);
+    } else {
+      const { song, playlist } = entry;
+      if (!playlists.has(playlist)) playlists.set(playlist, []);
+      playlists.get(playlist)?.push(song);
+    }
   }
   const likes = playlists.get('') ?? [];
   playlists.delete('');
-  return { likes, playlists: [...playlists].map(([name, tracks]) => ({ name, tracks })) };
+  return { ...file, likes, playlists: [...playlists].map(([name, tracks]) => ({ name, tracks })) };
+}
+
+export function joinAppleFiles(files: readonly AppleFile[]): Library {
+  const { likes, playlists } = joinLibraries(files);
+  const songs = new Map(files.flatMap((file) => [...file.songs]));
+  const numbered = files.flatMap((file) => file.numbered);
+  const lists = numbered.map(({ name, numbers }) => ({
+    name,
+    tracks: numbers.flatMap((number) => songs.get(number) ?? []),
+  }));
+  // The library tells a song's length too, by which it is found more surely.
+  const loved = files
+    .flatMap((file) => file.loved)
+    .sort((a, b) => (b.duration ? 1 : 0) - (a.duration ? 1 : 0));
+  return {
+    likes: [...withoutRepeats(loved), ...likes],
+    playlists: [...playlists, ...lists.filter(({ tracks }) => tracks.length)],
+    ...(numbered.length && !songs.size && { missingFile: LIBRARY_FILE }),
+  };
 }
 
 /** Seconds, from "3:25", "1:02:03", seconds or milliseconds. */
@@ -48,18 +92,31 @@ export function parseAppleDuration(text: string): number | undefined {
   return Math.round(amount > 1000 ? amount / 1000 : amount);
 }
 
-function songsOfTable(text: string): Filed[] {
+function songsOfTable(text: string, fileName: string): Found[] {
   const { headers, rows } = parseAppleCSV(text);
+  if (headers.some((header) => PLAYS.test(header))) return [];
   const columns = Object.values(COLUMNS).map((patterns) =>
     patterns.flatMap((pattern) => headers.find((header) => pattern.test(header)) ?? []).at(0),
   );
+  if (!columns[1] && FAVORITES_FILE.test(fileName)) return rows.flatMap(favoriteOf);
   return rows.flatMap((row) => {
     const [title, artist, length = '', playlist = ''] = columns.map((header) => header && row.get(header));
     return title && artist ? [{ song: songOf(title, artist, length), playlist }] : [];
   });
 }
 
-function songsIn(value: unknown, outerPlaylist: string): Filed[] {
+/** Albums, artists and what is disliked stand in the same table. */
+function favoriteOf(row: Map<string, string>): Found[] {
+  const isOther = [...row].some(
+    ([header, field]) =>
+      (field && /type/.test(header) && !/song|track/i.test(field)) || /^dislike/i.test(field),
+  );
+  const [, artist, title] =
+    /^(.+?) - (.+)$/.exec([...row.values()].find((field) => / - /.test(field)) ?? '') ?? [];
+  return title && artist && !isOther ? [{ song: { title, artist }, isLoved: true }] : [];
+}
+
+function songsIn(value: unknown, outerPlaylist: string): Found[] {
   if (Array.isArray(value)) return value.flatMap((entry) => songsIn(entry, outerPlaylist));
   if (!isRecord(value)) return [];
   const inLowerCase = new Map(Object.entries(value).map(([name, member]) => [name.toLowerCase(), member]));
@@ -69,9 +126,16 @@ function songsIn(value: unknown, outerPlaylist: string): Filed[] {
   const listName = text(['name', 'title']);
   const list = ['tracks', 'items'].map(member).find(Array.isArray);
   if (list && listName) return songsIn(list, listName);
+  const numbers = member('playlist item identifiers');
+  if (Array.isArray(numbers)) return [{ name: listName, numbers: numbers.map(String) }];
 
   const playlist = text(MEMBERS.playlist) || outerPlaylist;
   const [title, artist, length] = [text(MEMBERS.title), text(MEMBERS.artist), text(MEMBERS.length)];
+  const number = text(['track identifier']);
+  if (title && artist && number) {
+    const isLoved = text(['track like rating']) === 'LOVE';
+    return [{ song: songOf(title, artist, length), number, isLoved }];
+  }
   // Albums have a title and an artist too.
   const isSong = /^songs?$/.test(text(['type'])) || length || playlist || value.contentDescriptor;
   if (title && artist && isSong) return [{ song: songOf(title, artist, length), playlist }];

@@ -7,19 +7,21 @@ import { Tm } from '../../../shell/words';
 import type { Library } from '../batch-import';
 import { chooseBothKinds, chosenKinds, partOf } from './parts';
 
-interface Format {
+interface Format<Part> {
   /** May throw. */
-  parse(text: string, fileName: string): Library;
+  parse(text: string, fileName: string): Part;
+  /** One file may name what only another one tells. */
+  join(parts: readonly Part[]): Library;
   /** Null when no file is chosen. */
   onRead?(library: Library | null): void;
 }
 
-export class ExportFiles {
+export class ExportFiles<Part> {
   private held: Promise<Library> = Promise.resolve({ likes: [], playlists: [] });
 
   constructor(
     private readonly pane: HTMLElement,
-    private readonly format: Format,
+    private readonly format: Format<Part>,
   ) {
     const chooser = partOf<HTMLInputElement>(pane, 'input[type="file"]');
     partOf(pane, '.file-row button').addEventListener('click', () => chooser.click());
@@ -53,7 +55,7 @@ export class ExportFiles {
   }
 
   private async read(files: readonly File[]): Promise<Library> {
-    const parts: Library[] = [];
+    const parts: Part[] = [];
     for (const file of files) {
       if (file.size > LIMITS.exportBytes) {
         showToast(Tm('{0} is too big', [file.name]), 'error');
@@ -66,9 +68,6 @@ export class ExportFiles {
         console.warn(`Nothing to import in ${file.name}:`, error);
       }
     }
-    return {
-      likes: parts.flatMap(({ likes }) => likes),
-      playlists: parts.flatMap(({ playlists }) => playlists),
-    };
+    return this.format.join(parts);
   }
 }

@@ -3,13 +3,14 @@
 import { api } from '../../../shell/api';
 import { reportError } from '../../../shell/start/error-report';
 import { T, Tf, Tn, translateIfKnown } from '../../../shell/words';
-import { countSongs, importedOf, importLibrary, type Library } from '../batch-import';
+import { countSongs, importedOf, importLibrary, joinLibraries, type Library } from '../batch-import';
 import { ExportFiles } from '../dialog/export-files';
 import { ImportDialog, type Outcome } from '../dialog/import-dialog';
 import { chooseBothKinds, chosenKinds, partOf } from '../dialog/parts';
+import { withoutRepeats } from '../export-fields';
 import { importNamedLink, type NamedSource } from '../link-import';
 import { hasRoomFor, NEW_PLAYLIST } from '../saving';
-import { parseSpotifyExport, withoutRepeats } from './spotify-export';
+import { parseSpotifyExport } from './spotify-export';
 import { SpotifyLogin } from './spotify-login';
 
 const LONG_IMPORT = 2000;
@@ -35,7 +36,10 @@ const SPOTIFY: NamedSource = {
 export function wireSpotifyImport(): ImportDialog {
   const filePane = partOf(document, '#spotify-import-modal .sp-pane[data-mode="file"]');
   const loginPane = partOf(document, '#spotify-import-modal .sp-pane[data-mode="login"]');
-  const files = new ExportFiles(filePane, { parse: (text) => parseSpotifyExport(JSON.parse(text)) });
+  const files = new ExportFiles(filePane, {
+    parse: (text) => parseSpotifyExport(JSON.parse(text)),
+    join: joinLibraries,
+  });
   const login = new SpotifyLogin(() => dialog.render());
   const dialog: ImportDialog = new ImportDialog({
     name: 'spotify',
@@ -63,7 +67,11 @@ async function importPlaylist(dialog: ImportDialog): Promise<Outcome> {
   return outcome;
 }
 
-async function importFiles(dialog: ImportDialog, pane: HTMLElement, files: ExportFiles): Promise<Outcome> {
+async function importFiles(
+  dialog: ImportDialog,
+  pane: HTMLElement,
+  files: ExportFiles<Library>,
+): Promise<Outcome> {
   const kinds = chosenKinds(pane);
   if (!kinds.likes && !kinds.playlists) return { failed: T(NOTHING_CHOSEN) };
   const { likes, playlists } = await files.wanted();

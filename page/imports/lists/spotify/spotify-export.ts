@@ -20,12 +20,6 @@ export function parseSpotifyExport(file: unknown): Library {
   };
 }
 
-/** A listening history names a song once for every play. */
-export function withoutRepeats(songs: readonly ImportSong[]): ImportSong[] {
-  const seen = new Set<string>();
-  return songs.filter(({ title, artist }) => seen.size < seen.add(`${title}|${artist}`.toLowerCase()).size);
-}
-
 function recordsIn(list: unknown): Entry[] {
   return Array.isArray(list) ? list.filter(isRecord) : [];
 }
