@@ -84,6 +84,24 @@ describe.skipIf(!inWorld)('importing a whole library', () => {
     expect(await library()).toEqual(['Favorites: 2', ...Array(4).fill('Mine: 3')]);
   });
 
+  test("Apple's own data brings its playlists once the file with their songs is chosen too", async () => {
+    const lists = [{ Title: 'Mine', 'Playlist Item Identifiers': [4, 2, 3] }];
+    const tracks = songs.slice(0, 5).map(({ title, artist }, at) => ({
+      'Track Identifier': at,
+      Title: title,
+      Artist: artist,
+      ...(at < 2 && { 'Track Like Rating': 'LOVE' }),
+    }));
+    const files = { 'Apple Music Library Playlists.json': lists };
+    expect(await importFiles('Apple Music', files)).toBe('No tracks selected or found to import');
+    expect(await page.locator('#apple-file-summary').innerText()).toContain(
+      'Apple Music Library Tracks.json',
+    );
+    const both = { ...files, 'Apple Music Library Tracks.json': tracks };
+    expect(await importFiles('Apple Music', both)).toBe('Imported 5 tracks');
+    expect(await library()).toEqual(['Favorites: 2', 'Mine: 3']);
+  });
+
   test('garbage gets an error and changes nothing', async () => {
     const files = { 'a.json': '{"tracks": [', 'b.csv': '\u0000\u0001"\n,,' };
     expect(await importFiles('Spotify', files)).toBe('No tracks found in the selected files');

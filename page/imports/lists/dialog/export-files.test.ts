@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 
 import { expect, test } from 'vitest';
+import { joinLibraries } from '../batch-import';
 import { ExportFiles } from './export-files';
 
 test('a file that no library fills is left out with a word, and the others count', async () => {
@@ -10,6 +11,7 @@ test('a file that no library fills is left out with a word, and the others count
   const pane = document.getElementById('pane') as HTMLElement;
   const files = new ExportFiles(pane, {
     parse: (title) => ({ likes: [{ title, artist: '' }], playlists: [] }),
+    join: joinLibraries,
   });
   const [huge, fine] = [new File(['Huge'], 'huge.json'), new File(['Fine'], 'fine.json')];
   Object.defineProperty(huge, 'size', { value: 100_000_001 });
