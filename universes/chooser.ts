@@ -1,14 +1,11 @@
 /** The first page of every start: pick a universe. A saved choice has hidden the page and goes on by itself. */
 
 import { startSending } from '../page/accounts/audience/sending';
-import { musicLook } from '../page/look/colours/music-look';
-import { palette } from '../page/look/colours/palette';
-import { paintLook } from '../page/look/paint';
 import { setUpWindowButtons } from '../page/shell/layout/window';
 import { installProfiles } from '../page/shell/storage/profiles';
 import { startUpdates } from '../page/update/set-up';
 import { fillLogos } from './logo';
-import { isLookAllowed, LOOKS, writeLook } from './looks';
+import { isLookAllowed, LOOKS, wearMusicLook, writeLook } from './looks';
 import { drawLooksRow } from './looks-row';
 import { wireStartChoice } from './start-choice';
 import { isSetUp, NOT_SET_UP, openUniverse, UNIVERSES } from './universes';
@@ -20,18 +17,12 @@ document.addEventListener('DOMContentLoaded', start);
 
 function start(): void {
   if (document.documentElement.hidden) return;
-  wearLook();
+  wearMusicLook();
   fillLogos();
   setUpWindowButtons();
   wireUniverses();
   wireStartChoice();
   drawLooks();
-}
-
-/** The colours that the music page is going to open in. */
-function wearLook(): void {
-  const look = musicLook((key) => localStorage.getItem(key));
-  paintLook(palette(look), look.accent);
 }
 
 function wireUniverses(): void {
@@ -49,6 +40,6 @@ function drawLooks(): void {
   if (!row) return;
   drawLooksRow(row, LOOKS.filter(isLookAllowed), (look) => {
     writeLook(look);
-    wearLook();
+    wearMusicLook();
   });
 }

@@ -1,7 +1,8 @@
 /** Ready-made looks: each one writes the music page's ordinary colour settings. */
 
-import { DEFAULT_ACCENT } from '../page/look/colours/music-look';
-import { MONO_BELOW, type Mode } from '../page/look/colours/palette';
+import { DEFAULT_ACCENT, type MusicLook, musicLook, PAINTED_LOOK_KEY } from '../page/look/colours/music-look';
+import { MONO_BELOW, type Mode, palette } from '../page/look/colours/palette';
+import { paintLook } from '../page/look/paint';
 import { vipLook } from '../page/shell/rights';
 import { get, setAll } from '../page/shell/storage/settings';
 
@@ -54,6 +55,21 @@ export const LOOKS: readonly LookPreset[] = [
   colour('lagon', 'Lagon', '#14b8a6'),
   colour('ocean', 'Océan', '#3b82f6'),
 ];
+
+/** The colours that the music page is going to open in. */
+export function allowedLook(): MusicLook {
+  const stored = (key: string) => localStorage.getItem(key);
+  if (vipLook()) return musicLook(stored);
+  // It doesn't follow covers either, so what a cover painted last is no look of its own.
+  const look = musicLook((key) => (key === PAINTED_LOOK_KEY ? null : stored(key)));
+  return { ...look, accent: DEFAULT_ACCENT, accentChosen: false, style: 'classic', intensityBg: false };
+}
+
+/** For the pages that come before the music page. */
+export function wearMusicLook(): void {
+  const look = allowedLook();
+  paintLook(palette(look), look.accent);
+}
 
 /** The look that the stored settings match; none where the listener chose others. */
 export function currentLook(): LookPreset | null {

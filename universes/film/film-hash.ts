@@ -1,12 +1,12 @@
 /** What the film website is told of the open profile. */
 
 import { isOptedOut } from '../../page/accounts/audience/queue';
-import { DEFAULT_ACCENT, type MusicLook, musicLook } from '../../page/look/colours/music-look';
+import type { MusicLook } from '../../page/look/colours/music-look';
 import { safeRecord } from '../../page/shell/base';
-import { vipLook } from '../../page/shell/rights';
 import { PlovikProfiles } from '../../page/shell/storage/profiles';
 import { get } from '../../page/shell/storage/settings';
 import type { FilmPrefs } from '../../shared/film';
+import { allowedLook } from '../looks';
 import { readFilmSettings } from './stored-settings';
 
 export interface FilmHash {
@@ -26,10 +26,4 @@ export function filmHash(): FilmHash {
     profiles: PlovikProfiles.list(),
   };
   return { look: allowedLook(), prefs, tier: get('tier') };
-}
-
-function allowedLook(): MusicLook {
-  const look = musicLook((key) => localStorage.getItem(key));
-  if (vipLook()) return look;
-  return { ...look, accent: DEFAULT_ACCENT, accentChosen: false, style: 'classic', intensityBg: false };
 }
