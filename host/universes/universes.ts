@@ -51,6 +51,8 @@ let shown: SiteUniverse | undefined;
 /** The site that is to show whenever the music page is ready. */
 let wanted: { site: SiteUniverse; code: string; page: string } | undefined;
 let lastProfile: string | undefined;
+/** A link or a site can open the music page first. The first-run page then waits for the next start. */
+let hasMusicOpened = false;
 
 export function setUpUniverses(given: { film?: SiteUniverse; browser?: SiteUniverse }): void {
   sites = given;
@@ -87,7 +89,7 @@ export function showUniverse(where: Universe, code = '', page = '/'): void {
     loadPage('chooser', { choose: '1' });
   } else if (where === 'music') {
     backToMusic();
-    const name = isFirstRun() ? 'welcome' : 'index';
+    const name = isFirstRun() && !hasMusicOpened ? 'welcome' : 'index';
     if (!isPage(window.webContents.getURL(), name)) loadPage(name);
   } else {
     // The pages say so themselves; they know the same addresses.
@@ -111,6 +113,7 @@ export function followWithSites(window: BrowserWindow): void {
   window.on('leave-full-screen', relayout);
   window.on('app-command', (_event, command) => command === 'browser-backward' && shown?.back?.());
   const losePage = () => {
+    if (isMusicPage()) hasMusicOpened = true;
     forgetPage();
     hideShown();
   };

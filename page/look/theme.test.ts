@@ -6,11 +6,11 @@ import { findElements } from '../shell/elements';
 import { setUpSettingControls } from '../shell/settings/controls';
 import { createState, state } from '../shell/state';
 import { rereadSettings } from '../shell/storage/settings';
-import { hslToHex } from './colours/colour';
+import { hslToHex, inHue } from './colours/colour';
 import { m3cSetImage } from './cover/cover-ring';
 import { readPixels } from './cover/picture';
-import { accentOfHue, setUpColourSettings } from './settings/colour-settings';
-import { applyUiOpacity, setUiAlpha } from './settings/opacity';
+import { setUpColourSettings } from './settings/colour-settings';
+import { applyUiOpacity, setUiAlpha, setUpOpacity } from './settings/opacity';
 import { setUpTheme } from './theme';
 import { smoothThemeSwap } from './theme-fade';
 
@@ -155,7 +155,7 @@ test.each([
   [hslToHex(20, 80, 20), [80, 35]],
   [hslToHex(20, 20, 90), [35, 65]],
 ])('moved along the hues, %s stays a colour', (accent, [saturation = 0, lightness = 0]) => {
-  expect(accentOfHue(200, accent)).toBe(hslToHex(200, saturation, lightness));
+  expect(inHue(200, accent)).toBe(hslToHex(200, saturation, lightness));
 });
 
 const RED = Uint8ClampedArray.from({ length: 48 * 48 * 4 }, (_, at) => [200, 20, 40, 255][at % 4] ?? 0);
@@ -188,4 +188,19 @@ test('panels turn solid on a light page, and back unless the listener moved them
   setUiAlpha(70);
   press('[data-value="dark"]');
   expect(variable('--ui-alpha')).toBe('70%');
+});
+
+test('the opacity’s reset leads to what is usual in the look', () => {
+  document.body.insertAdjacentHTML('beforeend', '<button id="btn-reset-ui-alpha"></button>');
+  setUpOpacity(() => {});
+  open({ theme_mode: 'dark' });
+  for (const [mode, usual] of [
+    ['light', '100%'],
+    ['dark', '20%'],
+  ]) {
+    press(`[data-value="${mode}"]`);
+    setUiAlpha(50);
+    press('#btn-reset-ui-alpha');
+    expect(variable('--ui-alpha')).toBe(usual);
+  }
 });

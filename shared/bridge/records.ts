@@ -26,16 +26,12 @@ export interface CacheSize {
 /** What the first-run page hands to the music page. Skipping it hands over `skipped` alone. */
 export interface WelcomeDetail {
   skipped?: boolean;
-  theme?: { preset: string; h: number; b: number; s: number };
+  theme?: { preset: string; h: number; b: number; s: number } | undefined;
   toggles?: Record<string, boolean>;
   background?: string | null;
   discord?: boolean;
   launcher?: boolean;
-  spotify?: {
-    url: string;
-    name: string;
-    tracks: { title: string; artist: string; duration: number }[];
-  } | null;
+  spotify?: { url: string } | null;
 }
 
 export interface LauncherInfo {

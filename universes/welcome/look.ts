@@ -1,120 +1,60 @@
-/** The look that the first-run page paints itself with while it is being chosen. */
+/** The looks that the first run offers. Each is the music page's own, so that the one is what the other showed. */
 
-export interface WelcomeLook {
-  preset: string;
-  /** Hue in degrees, brightness and saturation in percent. */
+import { hexToHsl } from '../../page/look/colours/colour';
+import { DEFAULT_ACCENT, type MusicLook } from '../../page/look/colours/music-look';
+
+export type ReadyMade = Omit<MusicLook, 'accentChosen' | 'style'> & { style: 'classic' };
+
+/** Where the three sliders stand for a look. */
+export interface Marks {
+  /** Degrees of the hue. */
   h: number;
+  /** Percent of the brightness. */
   b: number;
+  /** Percent of the intensity. */
   s: number;
 }
 
-const TOKENS = [
-  '--bg-color',
-  '--container-fill',
-  '--container-fill-hover',
-  '--card-bg',
-  '--card-bg-hover',
-  '--slider-track',
-  '--text-color',
-  '--hero-text',
-  '--btn-bg',
-  '--btn-text',
-  '--btn-bg-hover',
-  '--btn-secondary-bg',
-  '--btn-secondary-hover',
-  '--ripple-color',
-] as const;
-
-/** The ready-made looks with their colours, in the order of the tokens. */
-const READY_MADE: Record<string, { h: number; b: number; s: number; colours: string }> = {
-  dark: {
-    h: 265,
-    b: 10,
-    s: 20,
-    colours:
-      '#141218 #211f26 #2b2930 #2b2930 #36343b #36343b #e6e0e9 #d0bcff #d0bcff #381e72 #dfcfff #36343b #413f46 #1412184d',
-  },
-  light: {
-    h: 265,
-    b: 96,
-    s: 25,
-    colours:
-      '#fbf8fd #ece5ee #f2edf4 #ded5e1 #d5cbd8 #d5cbd8 #1d1b20 #6750a4 #6750a4 #ffffff #755eb1 #ded5e1 #d5cbd8 #ffffff40',
-  },
-  discord: {
-    h: 235,
-    b: 21,
-    s: 7,
-    colours:
-      '#313338 #2b2d31 #35373c #383a40 #404249 #404249 #f2f3f5 #949cf7 #5865f2 #ffffff #4752c4 #404249 #4a4d55 #ffffff2e',
-  },
-  'light-purple-vibrant': {
-    h: 260,
-    b: 66,
-    s: 85,
-    colours:
-      '#8654f0 #d8ceed #e3d9f4 #c8bddd #bfb2d8 #b8abd0 #211f24 #ffffff #ffffff #211f24 #f5effe #c4b8dc #baaecd #211f243d',
-  },
+const PLAIN: ReadyMade = {
+  mode: 'dark',
+  accent: DEFAULT_ACCENT,
+  intensity: 100,
+  brightness: 50,
+  style: 'classic',
+  intensityBg: false,
 };
 
-export const FIRST_LOOK = 'light-purple-vibrant';
+const READY_MADE: Record<string, ReadyMade> = {
+  dark: PLAIN,
+  light: { ...PLAIN, mode: 'light' },
+  discord: { ...PLAIN, accent: '#5865f2', brightness: 90 },
+  'light-purple-vibrant': { ...PLAIN, mode: 'light', brightness: 20, intensityBg: true },
+};
 
-/** None for a name that isn't a ready-made look's. */
-export function readyMadeLook(preset: string): WelcomeLook | null {
-  const look = READY_MADE[preset];
-  return look ? { preset, h: look.h, b: look.b, s: look.s } : null;
+export function readyMade(preset = ''): ReadyMade | undefined {
+  return READY_MADE[preset];
 }
 
-export function coloursOf(look: WelcomeLook): Record<string, string> {
-  const colours = READY_MADE[look.preset]?.colours.split(' ') ?? mixColours(look);
-  return Object.fromEntries(TOKENS.map((token, index) => [token, colours[index] ?? '']));
+/** "custom" for a look that isn't a ready-made one. */
+export function presetOf(look: MusicLook): string {
+  const isWorn = (one: ReadyMade) =>
+    (Object.keys(one) as (keyof ReadyMade)[]).every((part) => one[part] === look[part]);
+  return Object.entries(READY_MADE).find(([, one]) => isWorn(one))?.[0] ?? 'custom';
 }
 
-function mixColours({ h, b, s }: WelcomeLook): string[] {
-  const dark = b < 50;
-  const tone = Math.max(12, Math.round(s * 0.4));
-  const fill = dark ? Math.min(80, b + 14) : Math.max(20, b - 14);
-  const card = dark ? Math.min(85, fill + 6) : Math.max(15, fill - 6);
-  const hsl = (saturation: number, lightness: number) => `hsl(${h} ${saturation}% ${lightness}%)`;
-  const toned = (lightness: number) => hsl(tone, lightness);
-  return dark
-    ? [
-        hsl(s, b),
-        toned(fill),
-        toned(fill + 5),
-        toned(card),
-        toned(card + 5),
-        toned(fill + 12),
-        '#f4effa',
-        hsl(Math.min(95, s), 84),
-        hsl(s, 84),
-        '#211f24',
-        '#ffffff',
-        toned(fill + 10),
-        toned(fill + 16),
-        '#1c192147',
-      ]
-    : [
-        hsl(s, b),
-        toned(fill),
-        toned(fill + 4),
-        toned(card),
-        toned(card - 4),
-        toned(fill - 10),
-        '#211f24',
-        '#ffffff',
-        '#ffffff',
-        '#211f24',
-        hsl(25, 96),
-        toned(fill - 8),
-        toned(fill - 12),
-        '#211f2438',
-      ];
+/** Colours of one's own, which are a right of the account. */
+export function isOwn({ accent, intensityBg }: ReadyMade): boolean {
+  return accent !== DEFAULT_ACCENT || intensityBg;
 }
 
-/** One colour for the whole logo, readable on the look's background. */
-export function logoTint({ h, b }: WelcomeLook): string {
-  return b < 50 ? `hsl(${h} 70% 84%)` : `hsl(${h} 30% 22%)`;
+export function marksOf({ mode, accent, brightness, intensity }: Omit<ReadyMade, 'style'>): Marks {
+  const half = Math.round(brightness / 2);
+  return { h: hexToHsl(accent)[0], b: mode === 'dark' ? Math.min(half, 49) : 50 + half, s: intensity };
+}
+
+/** The brightness runs through both modes: its lower half is dark, its upper one light. */
+export function brightnessAt(mark: number): Pick<ReadyMade, 'mode' | 'brightness'> {
+  return mark < 50 ? { mode: 'dark', brightness: mark * 2 } : { mode: 'light', brightness: (mark - 50) * 2 };
 }
 
 const HUES: [below: number, name: string][] = [

@@ -1,10 +1,11 @@
 /** The first-run page: five steps to a player of one's own, which can be skipped at any moment. */
 
+import { readDeviceProfile } from '../../page/shell/device/perf';
 import { setUpWindowButtons } from '../../page/shell/layout/window';
 import { refuseDrops } from '../../page/shell/start/drops';
 import { installProfiles } from '../../page/shell/storage/profiles';
-import { set } from '../../page/shell/storage/settings';
 import type { WelcomeDetail } from '../../shared/bridge/channels';
+import { wearMusicLook } from '../looks';
 import { setUpRipples, store } from './controls';
 import { drawFirstShape, startShape } from './hero-shape';
 import { playIntro } from './intro';
@@ -22,6 +23,9 @@ const SHAPE_DELAY_MS = 600;
 
 refuseDrops();
 installProfiles();
+// It decides what is usual for some of the switches.
+readDeviceProfile();
+wearMusicLook();
 document.addEventListener('DOMContentLoaded', start);
 
 function start(): void {
@@ -41,33 +45,26 @@ function start(): void {
   }
 
   let finished = false;
-  const finish = async () => {
+  document.getElementById('btn-finish')?.addEventListener('click', () => {
     if (finished) return;
     finished = true;
-    await playlist.lookUpLeftOver();
     showReady();
     const detail: WelcomeDetail = {
       theme: look(),
       ...switches(),
       discord: false,
       launcher: launcher(),
-      spotify: playlist.found(),
+      spotify: playlist(),
     };
-    store('plovik_welcome_theme', JSON.stringify(detail.theme));
+    if (detail.theme) store('plovik_welcome_theme', JSON.stringify(detail.theme));
     store('plovik_welcome_done', '1');
-    // The music page grows out of this page's colour, and is light or dark before the host hands the answer over.
-    store('plovik_boot_bg', getComputedStyle(document.body).backgroundColor);
-    set('themeMode', look().b < 50 ? 'dark' : 'light');
-    // Here it begins as off, elsewhere as on. What the computer can handle stays its own choice unless it was pressed.
-    set('noHandCursor', detail.toggles?.plovik_no_hand_cursor === true);
     setTimeout(() => {
       closeCard();
       // For scripts beside the page's own.
       dispatchEvent(new CustomEvent('plovik:welcome-done', { detail }));
       setTimeout(() => window.hostAPI?.welcomeFinish(detail), CLOSE_MS);
     }, READY_MS);
-  };
-  document.getElementById('btn-finish')?.addEventListener('click', () => void finish());
+  });
   document.getElementById('btn-skip')?.addEventListener('click', () => {
     if (finished) return;
     finished = true;
@@ -82,5 +79,7 @@ function showReady(): void {
 }
 
 function closeCard(): void {
+  // The music page grows out of this page's colour.
+  store('plovik_boot_bg', getComputedStyle(document.body).backgroundColor);
   document.getElementById('wiz-card')?.classList.add('closing');
 }

@@ -1,17 +1,15 @@
-/** Step 5: a Spotify playlist to begin with. */
+/** Step 5: a Spotify playlist to begin with. Here it can be looked up; the music page imports it. */
 
 import { isRecord } from '../../page/shell/base';
 import { byId } from '../../page/shell/elements';
 import type { WelcomeDetail } from '../../shared/bridge/channels';
 
-type Playlist = NonNullable<WelcomeDetail['spotify']>;
-
-export interface PlaylistStep {
-  /** The playlist found last. */
-  found: () => Playlist | null;
-  /** Looks up a link that was typed but never looked up. */
-  lookUpLeftOver: () => Promise<void>;
-}
+const FAILED = 'Spotify n’a pas répondu. SELVO réessaiera à la fin.';
+/** By the code of the server's answer. */
+const REFUSALS: Record<string, string> = {
+  spotify_not_found: 'Playlist introuvable. Est-elle publique ?',
+  spotify_forbidden: 'Cette playlist n’est pas publique',
+};
 
 export function isPlaylistLink(text: string): boolean {
   return (
@@ -20,57 +18,42 @@ export function isPlaylistLink(text: string): boolean {
   );
 }
 
-export function setUpPlaylistStep(): PlaylistStep {
+/** Answers how to ask for the link that the field holds. */
+export function setUpPlaylistStep(): () => WelcomeDetail['spotify'] {
   const field = byId('wiz-spotify-url', 'input');
   const button = byId('btn-wiz-import', 'button');
   const say = (text: string) => byId('wiz-import-status')?.replaceChildren(text);
   const typed = () => field?.value.trim() ?? '';
-  let pending: Playlist | null = null;
 
   const lookUp = async () => {
     const url = typed();
-    pending = null;
-    if (!url || !isPlaylistLink(url)) {
+    if (!isPlaylistLink(url)) {
       say(url && 'Ce n’est pas un lien de playlist Spotify');
       return;
     }
     if (button) button.disabled = true;
     say('Recherche de la playlist…');
-    const answer = await fetchPlaylist(url);
+    const found = await describePlaylist(url).catch(() => FAILED);
     if (button) button.disabled = false;
-    if (typeof answer === 'string') {
-      say(answer);
-      return;
-    }
-    pending = answer;
-    say(`${answer.tracks.length} titres trouvés dans « ${answer.name} ». Ils seront ajoutés à la fin.`);
+    if (typed() === url) say(found);
   };
   button?.addEventListener('click', () => void lookUp());
   field?.addEventListener('keydown', (event) => {
     if (event.key === 'Enter') void lookUp();
   });
-  return {
-    found: () => pending,
-    lookUpLeftOver: async () => {
-      if (!pending && isPlaylistLink(typed())) await lookUp();
-    },
-  };
+  field?.addEventListener('input', () => say(''));
+  return () => (isPlaylistLink(typed()) ? { url: typed() } : null);
 }
 
-/** The playlist, or why there is none. */
-async function fetchPlaylist(url: string): Promise<Playlist | string> {
-  const port = await window.hostAPI?.getServerPort().catch(() => null);
-  if (!port) return 'Selvo Music server is not available here';
-  let answer: unknown;
-  try {
-    const address = `http://127.0.0.1:${port}/api/spotify-import?url=${encodeURIComponent(url)}`;
-    const headers = { 'X-Plovik-Token': window.hostAPI?.serverToken ?? '' };
-    answer = await (await fetch(address, { headers })).json();
-  } catch {
-    return 'Could not reach the Selvo Music server';
-  }
-  if (!isRecord(answer) || !answer.success || !Array.isArray(answer.tracks) || !answer.tracks.length) {
-    return String((isRecord(answer) && answer.error) || 'Aucun titre dans cette playlist');
-  }
-  return { url, name: String(answer.name ?? ''), tracks: answer.tracks };
+async function describePlaylist(url: string): Promise<string> {
+  const port = await window.hostAPI?.getServerPort();
+  const address = `http://127.0.0.1:${port}/api/spotify-import?url=${encodeURIComponent(url)}`;
+  const headers = { 'X-Plovik-Token': window.hostAPI?.serverToken ?? '' };
+  const answer: unknown = await (await fetch(address, { headers })).json();
+  if (!isRecord(answer)) return FAILED;
+  if (!answer.success) return REFUSALS[String(answer.code)] ?? FAILED;
+  const count = Array.isArray(answer.tracks) ? answer.tracks.length : 0;
+  if (!count) return 'Aucun titre dans cette playlist';
+  const songs = count === 1 ? '1 titre trouvé' : `${count} titres trouvés`;
+  return `${songs} dans « ${answer.name} ». ${count === 1 ? 'Il sera ajouté' : 'Ils seront ajoutés'} à la fin.`;
 }

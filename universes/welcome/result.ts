@@ -1,11 +1,8 @@
-/** What the listener chose on the first-run page. */
+/** What the first-run page leaves to the music page. The look and the settings it has stored by itself. */
 
 import { openImport } from '../../page/imports/lists/set-up';
 import { setCustomBackground } from '../../page/look/settings/background-settings';
-import { accentOfHue } from '../../page/look/settings/colour-settings';
 import { byId } from '../../page/shell/elements';
-import { vipLook } from '../../page/shell/rights';
-import { setAll } from '../../page/shell/storage/settings';
 import { showToast } from '../../page/shell/toasts';
 import { Tm } from '../../page/shell/words';
 import type { WelcomeDetail } from '../../shared/bridge/channels';
@@ -31,20 +28,11 @@ function applyArrived(): void {
   const detail = arrived;
   arrived = null;
   if (!detail) return;
-  if (detail.theme) applyLook(detail.theme);
   if (detail.toggles?.plovik_custom_bg_enabled && detail.background) {
     setCustomBackground(detail.background);
   }
   if (detail.spotify?.url) void importPlaylist(detail.spotify.url);
   showToast(Tm('Welcome to SELVO!'));
-}
-
-function applyLook({ h, b }: NonNullable<WelcomeDetail['theme']>): void {
-  setAll({
-    themeMode: b < 50 ? 'dark' : 'light',
-    themeBrightness: b,
-    ...(vipLook() && { themeAccent: accentOfHue(h) }),
-  });
 }
 
 async function importPlaylist(url: string): Promise<void> {

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { coloursOf, hueName, readyMadeLook } from './look';
+import { brightnessAt, hueName, marksOf } from './look';
 import { isPlaylistLink } from './playlist-step';
 import { fileName } from './switches-step';
 
-test('every look has all its colours, mixed ones too; half brightness counts as light', () => {
-  for (const preset of ['dark', 'light', 'discord', 'light-purple-vibrant']) {
-    const look = readyMadeLook(preset);
-    expect(look && Object.values(coloursOf(look)).every(Boolean)).toBe(true);
-  }
-  const mixed = (b: number) => coloursOf({ preset: 'custom', h: 200, b, s: 60 });
-  expect(mixed(50)).toMatchObject({ '--text-color': '#211f24', '--container-fill': 'hsl(200 24% 36%)' });
-  expect(mixed(49)).toMatchObject({ '--text-color': '#f4effa', '--container-fill': 'hsl(200 24% 63%)' });
-  expect(Object.values(mixed(49)).every(Boolean)).toBe(true);
+test.each([
+  [12, 'dark', 24],
+  [49, 'dark', 98],
+  [50, 'light', 0],
+  [96, 'light', 92],
+] as const)('the brightness slider at %i makes the page %s', (mark, mode, brightness) => {
+  expect(brightnessAt(mark)).toEqual({ mode, brightness });
+  const look = { ...brightnessAt(mark), accent: '#8b5cf6', intensity: 100, intensityBg: false };
+  expect(marksOf(look).b).toBe(mark);
 });
 
 test.each([

@@ -1,52 +1,108 @@
-/** Step 2: a look to start with, ready-made or mixed. The page wears it at once. */
+/** Step 2: a look to start with, ready-made or mixed. It is kept as it is chosen, and the page wears it at once. */
 
+import { inHue } from '../../page/look/colours/colour';
+import { DEFAULT_ACCENT } from '../../page/look/colours/music-look';
+import { palette } from '../../page/look/colours/palette';
 import { byId } from '../../page/shell/elements';
-import { coloursOf, FIRST_LOOK, hueName, logoTint, readyMadeLook, type WelcomeLook } from './look';
+import { vipLook } from '../../page/shell/rights';
+import { setAll } from '../../page/shell/storage/settings';
+import type { WelcomeDetail } from '../../shared/bridge/channels';
+import { allowedLook, wearMusicLook } from '../looks';
+import {
+  brightnessAt,
+  hueName,
+  isOwn,
+  type Marks,
+  marksOf,
+  presetOf,
+  type ReadyMade,
+  readyMade,
+} from './look';
 
-const SLIDERS = { h: 'wiz-hue', b: 'wiz-brightness', s: 'wiz-saturation' } as const;
+type Choice = Parameters<typeof setAll>[0];
 
-/** Answers how to read the look that is chosen now. */
-export function setUpStyleStep(): () => WelcomeLook {
-  const cards = [...document.querySelectorAll<HTMLElement>('.look-card[data-preset]')];
-  let look: WelcomeLook = readyMadeLook(FIRST_LOOK) ?? mixed();
+/** Answers how to ask for the look that was chosen here. Without a choice, the chooser's stays. */
+export function setUpStyleStep(): () => WelcomeDetail['theme'] {
+  const cards = offeredCards();
+  let accent = allowedLook().accent;
+  let marks = marksOf(allowedLook());
+  let isChosen = false;
 
-  const wear = (next: WelcomeLook) => {
-    look = next;
+  const show = () => {
+    wearMusicLook();
+    const worn = presetOf(allowedLook());
     for (const card of cards) {
-      const chosen = card.dataset.preset === look.preset;
-      card.classList.toggle('selected', chosen);
-      card.setAttribute('aria-checked', String(chosen));
+      card.classList.toggle('selected', card.dataset.preset === worn);
+      card.setAttribute('aria-checked', String(card.dataset.preset === worn));
     }
-    label('wiz-hue', `${hueName(look.h)} (${look.h}°)`);
-    label('wiz-brightness', `${look.b}%`);
-    label('wiz-saturation', `${look.s}%`);
-    const root = document.documentElement.style;
-    for (const [token, colour] of Object.entries(coloursOf(look))) root.setProperty(token, colour);
-    byId('wiz-logo')?.setAttribute('style', `color: ${logoTint(look)}`);
+    showMark('wiz-hue', marks.h, `${hueName(marks.h)} (${marks.h}°)`);
+    showMark('wiz-brightness', marks.b, `${marks.b}%`);
+    showMark('wiz-saturation', marks.s, `${marks.s}%`);
+  };
+  const choose = (choice: Choice, at: Partial<Marks> = {}) => {
+    isChosen = true;
+    setAll({ themeMode: allowedLook().mode, ...choice });
+    marks = { ...marksOf(allowedLook()), h: marks.h, ...at };
+    show();
   };
 
   for (const card of cards) {
     card.addEventListener('click', () => {
-      const chosen = readyMadeLook(card.dataset.preset ?? '');
-      if (!chosen) return;
-      // A slider that can't go as low stands at its end; the look keeps its own value.
-      for (const [part, id] of Object.entries(SLIDERS)) {
-        const slider = byId(id, 'input');
-        if (slider) slider.value = String(chosen[part as keyof typeof SLIDERS]);
-      }
-      wear(chosen);
+      const look = readyMade(card.dataset.preset);
+      if (!look) return;
+      accent = look.accent;
+      choose(settingsOf(look), marksOf(look));
     });
   }
-  for (const id of Object.values(SLIDERS)) byId(id)?.addEventListener('input', () => wear(mixed()));
-  wear(look);
-  return () => look;
+  followSlider('wiz-hue', (h) => choose({ themeAccent: inHue(h, accent) }, { h }));
+  followSlider('wiz-brightness', (b) => {
+    const { mode, brightness } = brightnessAt(b);
+    choose({ themeMode: mode, themeBrightness: brightness }, { b });
+  });
+  followSlider('wiz-saturation', (s) => choose({ themeIntensity: s }));
+  show();
+  return () => (isChosen ? { preset: presetOf(allowedLook()), ...marks } : undefined);
 }
 
-function mixed(): WelcomeLook {
-  const value = (id: string) => Number(byId(id, 'input')?.value ?? 0);
-  return { preset: 'custom', h: value(SLIDERS.h), b: value(SLIDERS.b), s: value(SLIDERS.s) };
+/** Each is a small window in its look. What the account couldn't keep is taken away. */
+function offeredCards(): HTMLElement[] {
+  if (!vipLook()) {
+    byId('wiz-hue')?.closest('label')?.remove();
+    byId('wiz-own-part')?.replaceChildren('la luminosité');
+  }
+  return [...document.querySelectorAll<HTMLElement>('.look-card')].filter((card) => {
+    const look = readyMade(card.dataset.preset);
+    if (!look || (isOwn(look) && !vipLook())) {
+      card.remove();
+      return false;
+    }
+    const { tokens } = palette(look);
+    card.style.setProperty('--w', tokens.background);
+    card.style.setProperty('--p', tokens.primary);
+    card.style.setProperty('--q', tokens['surface-container-highest']);
+    return true;
+  });
 }
 
-function label(id: string, text: string): void {
+function settingsOf({ mode, accent, intensity, brightness, style, intensityBg }: ReadyMade): Choice {
+  return {
+    themeMode: mode,
+    // The default accent is never stored: the film website then keeps a violet of its own.
+    themeAccent: accent === DEFAULT_ACCENT ? undefined : accent,
+    themeIntensity: intensity,
+    themeBrightness: brightness,
+    paletteStyle: style,
+    tintedBackground: intensityBg,
+  };
+}
+
+function followSlider(id: string, move: (value: number) => void): void {
+  const slider = byId(id, 'input');
+  slider?.addEventListener('input', () => move(slider.valueAsNumber));
+}
+
+function showMark(id: string, value: number, text: string): void {
+  const slider = byId(id, 'input');
+  if (slider) slider.value = String(value);
   byId(`${id}-label`)?.replaceChildren(text);
 }

@@ -1,8 +1,8 @@
-/** Step 3: four switches, stored as they are pressed, and a background of one's own. */
+/** Step 3: four switches, which show what holds now and store what is pressed, and a background of one's own. */
 
 import { byId } from '../../page/shell/elements';
-import { set } from '../../page/shell/storage/settings';
-import { pressSwitch, store } from './controls';
+import { follow, set } from '../../page/shell/storage/settings';
+import { pressSwitch, showSwitch, store } from './controls';
 
 /** By the names that the answer gives them. */
 const SETTINGS: Record<string, 'showLocal' | 'noHandCursor' | 'performance'> = {
@@ -12,6 +12,7 @@ const SETTINGS: Record<string, 'showLocal' | 'noHandCursor' | 'performance'> = {
 };
 
 export interface SwitchesAnswer {
+  /** Those that were pressed. */
   toggles: Record<string, boolean>;
   background: string | null;
 }
@@ -22,16 +23,16 @@ export function setUpSwitchesStep(): () => SwitchesAnswer {
 
   for (const control of document.querySelectorAll<HTMLElement>('[role="switch"][data-key]')) {
     const key = control.dataset.key ?? '';
-    answer.toggles[key] = control.getAttribute('aria-checked') === 'true';
+    const setting = SETTINGS[key];
+    if (setting) follow(setting, (isOn) => showSwitch(control, isOn));
     control.addEventListener('click', () => {
       const on = pressSwitch(control);
       answer.toggles[key] = on;
-      const setting = SETTINGS[key];
       if (setting) set(setting, on);
-      if (key === 'plovik_no_hand_cursor') document.body.classList.toggle('no-hand-cursor', on);
-      if (key === 'plovik_custom_bg_enabled') pick?.classList.toggle('hidden', !on);
+      else pick?.classList.toggle('hidden', !on);
     });
   }
+  follow('noHandCursor', (isOn) => document.body.classList.toggle('no-hand-cursor', isOn));
 
   const pickBackground = async () => {
     const address = await pickMedia().catch(() => null);

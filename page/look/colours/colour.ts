@@ -56,6 +56,12 @@ export function hslToHex(hue: number, saturation: number, lightness: number): st
   return rgbToHex([channel(0), channel(8), channel(4)]);
 }
 
+/** A colour of this hue, as strong as the given one and never too pale or too dark for a hue to be told. */
+export function inHue(hue: number, colour: string): string {
+  const [, saturation, lightness] = hexToHsl(colour);
+  return hslToHex(hue, Math.max(35, saturation || 55), clamp(lightness || 50, 35, 65));
+}
+
 export function turnHue(colour: string, degrees: number): string {
   const [hue, saturation, lightness] = hexToHsl(colour);
   return hslToHex((hue + degrees) % 360, saturation, lightness);

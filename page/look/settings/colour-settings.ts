@@ -5,7 +5,7 @@ import { vipLook, vipLookBlocked } from '../../shell/rights';
 import { askBefore } from '../../shell/settings/controls';
 import { state } from '../../shell/state';
 import { set, setAll } from '../../shell/storage/settings';
-import { clamp, hexToHsl, hslToHex } from '../colours/colour';
+import { inHue } from '../colours/colour';
 import { DEFAULT_ACCENT } from '../colours/music-look';
 import {
   applyTheme,
@@ -57,19 +57,13 @@ function setUpHue(): void {
   slider?.addEventListener('input', () => {
     const hue = Number(slider.value);
     showHue(hue);
-    if (state.themeMode !== 'auto') livePreview({ accent: accentOfHue(hue) });
+    if (state.themeMode !== 'auto') livePreview({ accent: inHue(hue, state.themeAccent) });
   });
   slider?.addEventListener('change', () => {
     cancelAnimationFrame(previewFrame);
     if (vipLookBlocked()) updateThemeFromState();
-    else chooseAccent(accentOfHue(Number(slider.value)));
+    else chooseAccent(inHue(Number(slider.value), state.themeAccent));
   });
-}
-
-/** The same strength as now, kept where a hue can be told. */
-export function accentOfHue(hue: number, current = state.themeAccent): string {
-  const [, saturation, lightness] = hexToHsl(current);
-  return hslToHex(hue, Math.max(35, saturation || 55), clamp(lightness || 50, 35, 65));
 }
 
 /** Stored only when let go. */
