@@ -3,6 +3,7 @@
 import { SELVO_CONFIG } from '../../../shared/config';
 import { safeRecord } from '../../shell/base';
 import { openDialogs } from '../../shell/dialogs';
+import { byId } from '../../shell/elements';
 import { pillButton } from '../../shell/settings/rows';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
@@ -42,9 +43,20 @@ function isDue(): boolean {
 function tryToInvite(tries: number): void {
   // A link in Settings may have answered meanwhile.
   if (!isDue()) return;
-  const isBusy = state.isPlaying || document.hidden || openDialogs().length > 0 || hasOtherLayer();
+  const isBusy = hasSong() || isSearching() || document.hidden || openDialogs().length > 0 || hasOtherLayer();
   if (!isBusy) invite();
   else if (tries < MAX_TRIES) setTimeout(() => tryToInvite(tries + 1), NEXT_TRY_MS);
+}
+
+/** Playing, or on its way. */
+function hasSong(): boolean {
+  return state.isPlaying || state.trackLoading;
+}
+
+/** Typing, or reading what was found. */
+function isSearching(): boolean {
+  const isTyping = document.activeElement?.matches('input:not([type="range"]), textarea') === true;
+  return isTyping || Boolean(byId('search-input', 'input')?.value);
 }
 
 function hasOtherLayer(): boolean {
@@ -56,6 +68,7 @@ function hasOtherLayer(): boolean {
 }
 
 function invite(): void {
+  const later = pillButton('Plus tard', () => answer('later'));
   showVipWindow({
     content: [
       make('div', 'modal-head', make('h2', '', 'La communauté Selvo')),
@@ -67,9 +80,11 @@ function invite(): void {
     ],
     controls: [
       pillButton('Ne plus proposer', () => answer('never'), 'text-btn'),
-      pillButton('Plus tard', () => answer('later')),
+      later,
       communityLink('Rejoindre', 'btn-pill-primary'),
     ],
+    // Whoever began to type a moment ago follows no link with it.
+    first: later,
     closed: (way) => way === 'escape' && answer('later'),
   });
 }

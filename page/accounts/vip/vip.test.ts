@@ -134,6 +134,22 @@ describe('the invitation', () => {
     expect(isOfferedAfter(MINUTE)).toBe(true);
   });
 
+  test.each<[string, string, boolean]>([
+    ['somebody types', '<input />', false],
+    ['what was found is read', '<input id="search-input" value="Low Tide" />', false],
+    ['the first song loads', '', true],
+  ])('waits while %s, and then begins on “Plus tard”', (_, markup, trackLoading) => {
+    document.body.innerHTML = markup;
+    if (!document.querySelector('[value]')) document.querySelector('input')?.focus();
+    Object.assign(state, { trackLoading });
+    scheduleInvitation();
+    expect(isOfferedAfter(MINUTE)).toBe(false);
+    document.body.innerHTML = '';
+    Object.assign(state, { trackLoading: false });
+    expect(isOfferedAfter(MINUTE)).toBe(true);
+    expect(document.activeElement?.textContent).toBe('Plus tard');
+  });
+
   test.each<[string, (dialog: HTMLElement) => void, string | undefined]>([
     ['Escape', closeModal, 'later'],
     ['its first button', (dialog) => dialog.querySelector('button')?.click(), 'never'],

@@ -11,14 +11,16 @@ type WayOut = 'control' | 'backdrop' | 'escape';
 
 interface VipWindow {
   content: HTMLElement[];
-  /** Each closes the window before it acts. The focus begins on the last. */
+  /** Each closes the window before it acts. */
   controls: HTMLElement[];
+  /** The control that the focus begins on, if not the last. */
+  first?: HTMLElement;
   closed?: (way: WayOut) => void;
 }
 
 let shown: HTMLElement | undefined;
 
-export function showVipWindow({ content, controls, closed }: VipWindow): void {
+export function showVipWindow({ content, controls, first, closed }: VipWindow): void {
   if (shown) return;
   const foot = make('div', 'modal-foot', ...controls);
   const card = Object.assign(make('div', 'modal-card vip-window', ...content, foot), { lang: 'fr' });
@@ -41,5 +43,5 @@ export function showVipWindow({ content, controls, closed }: VipWindow): void {
   });
   document.body.append(dialog);
   openModal(dialog);
-  controls.at(-1)?.focus();
+  (first ?? controls.at(-1))?.focus();
 }
