@@ -60,6 +60,15 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
     await page.locator('[data-theme-mode="light"]').click();
   });
 
+  test('texts that nobody sees any more leave the way back readable', async () => {
+    await page.locator('#slider-text-alpha').fill('1');
+    const reset = page.locator('#btn-reset-text-alpha');
+    const alpha = () => reset.evaluate((button) => getComputedStyle(button).color);
+    expect(await alpha()).not.toContain('0.01');
+    await reset.click();
+    expect(await page.locator('#slider-text-alpha').inputValue()).toBe('100');
+  });
+
   test('no part of the page shows a hand, until that is switched off', async () => {
     const cursors = () =>
       page.evaluate(() => [

@@ -1,5 +1,6 @@
 /** A setting that another one keeps from having any effect says so. It can still be set for later. */
 
+import { SETTINGS } from '../../../shared/storage/settings';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
@@ -65,13 +66,23 @@ const ROWS: Record<string, Obstacle[]> = {
   '.fps-btn': [frameCap],
 };
 
+/** Slow phone sets them anew at each start. */
+const HELD = Object.entries(SETTINGS).flatMap(([name, setting]) =>
+  'light' in setting ? [`.setting-item [data-setting="${name}"]`] : [],
+);
+
 function markIdleRows(): void {
   for (const [control, obstacles] of Object.entries(ROWS)) {
-    const name = document.querySelector(control)?.closest('.setting-item')?.querySelector('.setting-name');
     const reason = obstacles.map((obstacle) => obstacle()).find(Boolean);
-    if (reason) name?.setAttribute('data-idle', reason);
-    else name?.removeAttribute('data-idle');
+    nameOf(control)?.toggleAttribute('data-idle', false);
+    if (reason) nameOf(control)?.setAttribute('data-idle', reason);
   }
+  if (!get('slowPhone')) return;
+  for (const control of HELD) nameOf(control)?.setAttribute('data-idle', T('Set by Slow phone'));
+}
+
+function nameOf(control: string): Element | null | undefined {
+  return document.querySelector(control)?.closest('.setting-item')?.querySelector('.setting-name');
 }
 
 export function setUpIdleRows(): void {

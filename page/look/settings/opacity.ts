@@ -2,8 +2,9 @@
 
 import { SETTINGS } from '../../../shared/storage/settings';
 import { byId } from '../../shell/elements';
+import { placeUsualHint } from '../../shell/settings/slider-ticks';
 import { state } from '../../shell/state';
-import { chosen, follow, get, set, whenChanged } from '../../shell/storage/settings';
+import { chosen, follow, get, set, usual, whenChanged } from '../../shell/storage/settings';
 import { clamp } from '../colours/colour';
 import type { Mode } from '../colours/palette';
 
@@ -30,7 +31,7 @@ export function setUpOpacity(followGround: () => void): void {
   byId('slider-ui-alpha', 'input')?.addEventListener('input', ({ target }) => {
     if (target instanceof HTMLInputElement) setUiAlpha(target.valueAsNumber);
   });
-  byId('btn-reset-ui-alpha')?.addEventListener('click', () => setUiAlpha(100));
+  byId('btn-reset-ui-alpha')?.addEventListener('click', () => setUiAlpha(usualIn(lastMode)));
   whenChanged(['uiAlpha'], takeUiAlpha);
 }
 
@@ -53,11 +54,20 @@ export function currentUiAlpha(): number {
   return shown;
 }
 
+function usualIn(mode: Mode | null): number {
+  return mode === 'light' ? 100 : usual('uiAlpha');
+}
+
 /** See-through panels read badly on a light page: it goes solid while it is light, then back. */
 export function followMode(mode: Mode): void {
   const before = lastMode;
   lastMode = mode;
   if (before === mode) return;
+  const slider = byId('slider-ui-alpha', 'input');
+  if (slider) {
+    slider.defaultValue = String(usualIn(mode));
+    placeUsualHint(slider);
+  }
   if (mode === 'dark') endSolid();
   // A page that opens light keeps what the listener once chose for it.
   else if (before ? shown < 100 : chosen('uiAlpha') === undefined) goSolid();

@@ -1,4 +1,7 @@
-/** Sliders with few steps show each of them, with the row's hints at the steps that they mean. */
+/**
+ * A slider's hints stand at the values that they mean. One with few steps shows each of them. The hint that is marked
+ * with `data-usual` names the usual value; where that is an end of the slider, it takes the end's place.
+ */
 
 import { whenShown } from '../layout/views';
 
@@ -11,7 +14,22 @@ export function setUpSliderTicks(): void {
 function addMissingTicks(): void {
   for (const slider of document.querySelectorAll<HTMLInputElement>('#view-settings .pill-range')) {
     if (stepsOf(slider).length <= MOST_STEPS + 1) addSliderTicks(slider);
+    else placeUsualHint(slider);
   }
+}
+
+/** Again whenever the slider's default has changed. */
+export function placeUsualHint(slider: HTMLInputElement): void {
+  const hint = usualHintOf(slider);
+  if (!hint) return;
+  const { min, max, defaultValue } = slider;
+  const share = (Number(defaultValue) - Number(min)) / (Number(max) - Number(min));
+  hint.dataset.usual = share === 0 ? 'first' : share === 1 ? 'last' : '';
+  hint.style.setProperty('--p', String(share));
+}
+
+function usualHintOf(slider: HTMLInputElement): HTMLElement | null | undefined {
+  return slider.closest('.setting-item')?.querySelector<HTMLElement>('.setting-hints [data-usual]');
 }
 
 function addSliderTicks(slider: HTMLInputElement): void {
@@ -53,8 +71,9 @@ function stepsOf({ min, max, step }: HTMLInputElement): number[] {
   return Array.from({ length: count + 1 }, (_, index) => Number(min) + index * size);
 }
 
-/** The default, unless it is an end of the slider. */
+/** The default. A hint that doesn't name it leaves the ends to the other two. */
 function middleOf(slider: HTMLInputElement, steps: number[]): number {
   const index = steps.indexOf(Number(slider.defaultValue));
-  return index > 0 && index < steps.length - 1 ? index : Math.round((steps.length - 1) / 2);
+  const isEnd = index <= 0 || index === steps.length - 1;
+  return isEnd && !usualHintOf(slider) ? Math.round((steps.length - 1) / 2) : index;
 }

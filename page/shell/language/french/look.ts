@@ -85,6 +85,7 @@ export const look = {
   'Interface opacity set to 60% so the glass shows':
     'Opacité de l’interface réglée à 60 % pour laisser voir le verre',
   'Off in performance mode': 'Désactivé en mode performance',
+  'Set by Slow phone': 'Réglé par Téléphone lent',
   'Limited in performance mode': 'Limité en mode performance',
   'Off while motion is reduced': 'Désactivé tant que les animations sont réduites',
   'Needs Auto (album)': 'Nécessite Auto (album)',
