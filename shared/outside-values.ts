@@ -1,6 +1,10 @@
 /** Single values out of a file or from another device: they can be anything, and of any size. */
 
-const MAX_PICTURE = 300_000;
+import { isModestPicture } from './data-pictures';
+
+/** Names and addresses of a home's own network. The parser has written every IPv4 address with its four numbers. */
+const PRIVATE_HOST =
+  /^(?:0|10|127|169\.254|192\.168|172\.(?:1[6-9]|2\d|3[01])|100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7]))\.[\d.]+$|\.(?:localhost|local|internal|lan|home|home\.arpa)$/;
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -24,9 +28,16 @@ export function httpsAddress(value: unknown): string {
   return address?.protocol === 'https:' ? address.href : '';
 }
 
+/** A picture loads by itself: nobody outside may have this computer call what stands in its own network. */
+export function isPublicAddress(address: string): boolean {
+  if (!address.startsWith('https://') || !URL.canParse(address)) return false;
+  const host = new URL(address).hostname.replace(/\.$/, '');
+  return host.includes('.') && !PRIVATE_HOST.test(host);
+}
+
 /** Whether a stored song or playlist may name this address. */
 export function isStorableAddress(value: unknown): value is string {
-  if (typeof value === 'string' && value.startsWith('data:image/')) return value.length < MAX_PICTURE;
+  if (typeof value === 'string' && value.startsWith('data:')) return isModestPicture(value);
   const address = parseAddress(value, 4096);
   // Windows hands the user's credentials to whichever computer a file's address names, also as "file:////host".
   if (address?.protocol === 'file:') return !address.host && !/^\/(?:\/|%2f|%5c)/i.test(address.pathname);

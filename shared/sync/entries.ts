@@ -2,7 +2,7 @@
 
 import { cleanFields, cleanStoredTrack, type StoredFields } from '../library/outside-songs';
 import { cleanListenDb } from '../listens/listen-db';
-import { cleanText, isRecord } from '../outside-values';
+import { cleanText, isPublicAddress, isRecord } from '../outside-values';
 import { trackKey } from '../songs/track-key';
 
 export type Entry = Record<string, unknown>;
@@ -21,9 +21,6 @@ export interface EntryKind {
 /** Addresses that mean something on this computer alone; those of its server carry the access token. */
 const HOME_ADDRESS = /^\s*(?:http:\/|file:\/|data:\w+\/|blob:\w)/i;
 const ADDRESS_FIELDS = ['url', 'thumbnail', 'cover', 'image', 'artworkUrl', 'localThumbnail', 'avatar'];
-/** Names and addresses of a home's own network. The parser has written every IPv4 address with its four numbers. */
-const PRIVATE_HOST =
-  /^(?:0|10|127|169\.254|192\.168|172\.(?:1[6-9]|2\d|3[01])|100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7]))\.[\d.]+$|\.(?:localhost|local|internal|lan|home|home\.arpa)$/;
 const MAX_FIELDS = 60;
 const MAX_TEXT = 2048;
 const MAX_DEVICE_NAME = 60;
@@ -128,13 +125,6 @@ function travelling(fields: StoredFields): Entry {
     if (value !== '' && !name.startsWith('_') && !staysHome(name, value)) clean[name] = value;
   }
   return clean;
-}
-
-/** A picture loads by itself: another device mustn't have this one call what stands in its own network. */
-function isPublicAddress(address: string): boolean {
-  if (!address.startsWith('https://') || !URL.canParse(address)) return false;
-  const host = new URL(address).hostname.replace(/\.$/, '');
-  return host.includes('.') && !PRIVATE_HOST.test(host);
 }
 
 function staysHome(name: string, value: unknown): boolean {

@@ -37,6 +37,12 @@ test('sign-ins, other profiles and this computer’s keys go neither out nor in'
   });
 });
 
+test('no backup brings an address that the page would load by itself', () => {
+  const icons = ['https://watching.example/a.png', ' file:///home/ann/a.png', 'selvo-mark'];
+  const kept = icons.map((icon) => readBackup(backupOf({ plovik_app_icon: icon })).entries);
+  expect(kept).toEqual([{}, {}, { plovik_app_icon: 'selvo-mark' }]);
+});
+
 test('an account file is read with its older keys, and its lists are cleaned', async () => {
   const localStorage = {
     vond_theme_mode: 'light',

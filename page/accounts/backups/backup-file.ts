@@ -23,6 +23,8 @@ const KIND = 'plovik-backup';
 const MAX_KEYS = 5000;
 const MAX_HISTORY = 5000;
 const MAX_NAME = 24;
+/** A setting that is one: the page would load it at every start. What was picked on a computer stays there. */
+const ADDRESS = /^\s*(?:file|https?|data|blob):/i;
 const OUR_KEY = /^(?:plovik|varnoli)_[\w.:-]{1,80}$/;
 
 /** Values that are cleaned on the way in, each to null where it is of no use. Any other goes back as it was. */
@@ -109,7 +111,7 @@ function contentsOf(file: unknown): Pick<RestorePlan, 'source' | 'profileName'> 
 function cleanValue(key: string, value: unknown): string | object | null {
   if (value === null || value === undefined) return null;
   const text = asStored(value);
-  if (text.length > LIMITS.keyBytes) return null;
+  if (text.length > LIMITS.keyBytes || ADDRESS.test(text)) return null;
   const clean = STRUCTURED[key];
   return clean ? clean(parsed(text)) : text;
 }

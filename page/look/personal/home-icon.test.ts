@@ -19,7 +19,7 @@ function open(stored: string): void {
   setUpHomeIconPicker();
 }
 
-test.each(['retired', OWN])(
+test.each(['retired', OWN, 'https://watching.example/a.png', 'file://host/share/a.png'])(
   '%s gives way to the compass where it can’t be shown, and stays stored',
   (value) => {
     open(value);

@@ -1,6 +1,7 @@
 /** A picture in place of the compass on the Home button. */
 
-import { isVideo } from '../../shell/covers/own-media';
+import { isStorableAddress } from '../../../shared/outside-values';
+import { isVideo, pickOwnMedia } from '../../shell/covers/own-media';
 import { byId } from '../../shell/elements';
 import { follow, set } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
@@ -13,9 +14,12 @@ const HOME_ICONS = new Map([
   ['selvo-mark', '../assets/mark.svg'],
 ]);
 
-/** The setting holds the id of a choice, or the address of a picture of the listener's own. */
+/**
+ * The setting holds the id of a choice, or the address of a file that was picked here: no backup brings one. It needn't
+ * stand among the picked ones, since earlier versions didn't note an icon there.
+ */
 function homeIconSrc(value: string): string | undefined {
-  return /^(?:file|https?|data|blob):/.test(value) ? value : HOME_ICONS.get(value);
+  return value.startsWith('file:') && isStorableAddress(value) ? value : HOME_ICONS.get(value);
 }
 
 function applyHomeAppIcon(value: string): void {
@@ -29,7 +33,7 @@ function applyHomeAppIcon(value: string): void {
 }
 
 async function pickOwnIcon(): Promise<void> {
-  const address = await window.hostAPI?.pickMedia();
+  const address = await pickOwnMedia();
   if (!address) return;
   if (isVideo(address)) showToast(Tm('Pick an image for the icon'));
   else set('homeIcon', address);

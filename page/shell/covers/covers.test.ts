@@ -93,6 +93,9 @@ test.each([
   'http://127.0.0.1:8099/admin',
   'http://127.0.0.1:4000/api/clear-cache',
   'http://192.168.1.1/a.jpg',
+  'https://192.168.1.1/a.jpg',
+  'https://nas.local/a.jpg',
+  `data:image/png;base64,${btoa(`\x89PNG${'\0'.repeat(14)}\x3e\x80\0\0\x3e\x80`)}`,
 ])('the cover %s is never loaded', (address) => {
   const song = track({ thumbnail: address });
   expect(getTrackThumbUrl(song)).toBe('');
