@@ -62,6 +62,24 @@ export function hashOf(text: string): number {
   return hash >>> 0;
 }
 
+const DAY_MS = 86_400_000;
+/** No clock is wrong by more; one that has lost its battery is decades behind. */
+const MOST_AHEAD_MS = 3650 * DAY_MS;
+const WRITTEN_AT = Date.UTC(2026, 0);
+
+/**
+ * The item with stamps that a clock can have given. Any later one counts as the oldest: else nobody's change or removal
+ * could ever win over it. Removals have a day more, so that the latest possible entry can still be removed.
+ */
+export function withSoundStamps(item: Item): Item {
+  const latest = Math.max(Date.now(), WRITTEN_AT) + MOST_AHEAD_MS;
+  const sound = (stamp: number) => (stamp > latest ? 1 : stamp);
+  if (!isPresent(item)) return item.in > latest + DAY_MS ? { in: 1 } : item;
+  const { in: at, valueAt, placeAt } = item;
+  if (Math.max(at, valueAt, placeAt) <= latest) return item;
+  return { ...item, in: sound(at), valueAt: sound(valueAt), placeAt: sound(placeAt) };
+}
+
 export function* mergeLists(known: Lists, incoming: Lists): Work<Update> {
   const lists = new Map(known);
   const changes = new Map<string, List>();

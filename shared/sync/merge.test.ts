@@ -336,6 +336,17 @@ describe('one copy', () => {
     expect(copy.favorites).toEqual([song('a')]);
   });
 
+  it.each([1e15 - 1, Date.now() + 3650 * DAY])('removes everywhere what is stamped %i', (stamp) => {
+    const item = ['youtube:a', stamp, stamp, JSON.stringify(song('a')), stamp, 0];
+    const [one, other] = [new Copy(), new Copy()];
+    for (const copy of [one, other]) copy.take({ v: 1, library: { [FAVORITES]: [item] } });
+    one.stored[FAVORITES] = [];
+    settle(one, other);
+    expect([one.favorites, other.favorites]).toEqual([[], []]);
+    one.restart();
+    expect(one.favorites).toEqual([]);
+  });
+
   it('lets in only what may travel', () => {
     const item = (key: string, value: object, at: unknown = 5) => [key, at, 5, JSON.stringify(value), 5, 0];
     const text = [item('value', { key: 'value', text: 'x' })];

@@ -2,7 +2,7 @@
 
 import { isRecord } from '../outside-values';
 import { CATEGORIES, type Category } from '../storage/documents';
-import { hashOf, type Item, isPresent, type List, type Lists, type Work } from './items';
+import { hashOf, type Item, isPresent, type List, type Lists, type Work, withSoundStamps } from './items';
 import { rulesOf } from './stores';
 
 export type Sent =
@@ -66,7 +66,7 @@ export function* readSnapshot(
         size += sent[0].length + (sent[3]?.length ?? 0);
         if (size > MAX_SNAPSHOT_CHARS) return null;
         const item = readItem(name, sent, known?.get(name)?.get(sent[0]));
-        if (item) list.set(sent[0], item);
+        if (item) list.set(sent[0], withSoundStamps(item));
         yield;
       }
       lists.set(name, list);

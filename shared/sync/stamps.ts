@@ -4,7 +4,7 @@
  */
 
 import { isRecord } from '../outside-values';
-import { hashOf, type Item, isPresent, type List, type Lists, type Work } from './items';
+import { hashOf, type Item, isPresent, type List, type Lists, type Work, withSoundStamps } from './items';
 import { outlivesItsStore, storeOf } from './stores';
 
 /** The later stamps are given as their distance from the first, which is nearly always 0. */
@@ -35,7 +35,7 @@ export function* readStamps(stored: unknown): Work<Lists> {
   const lists = new Map<string, List>();
   for (const [name, items] of Object.entries(isRecord(stored) ? stored : {})) {
     if (!storeOf(name) || !Array.isArray(items) || !items.every(isKept)) continue;
-    lists.set(name, new Map(items.map((kept) => [kept[0], readItem(kept)])));
+    lists.set(name, new Map(items.map((kept) => [kept[0], withSoundStamps(readItem(kept))])));
     yield;
   }
   return lists;

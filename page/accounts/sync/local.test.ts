@@ -78,6 +78,22 @@ test('an unreadable list removes nothing elsewhere, and is asked for again', asy
   expect(told.mock.calls).toEqual([[{ v: 1, again: true }, null]]);
 });
 
+test('a device that goes on asking for everything gets it at once, and then once a minute', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const told = vi.fn();
+  const end = onChanges(told);
+  for (let count = 0; count < 5; count++) await receiveSnapshot({ v: 1, again: true }, PEER.id);
+  expect(told).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(60_000);
+  await flush();
+  expect(told).toHaveBeenCalledTimes(2);
+  vi.advanceTimersByTime(180_000);
+  await flush();
+  expect(told).toHaveBeenCalledTimes(2);
+  end();
+  vi.useRealTimers();
+});
+
 test('a device that is not linked brings nothing', async () => {
   await receiveSnapshot(liking('theirs'), 'stranger');
   expect(shown()).toEqual(['own']);

@@ -20,6 +20,8 @@ export const ACCOUNT = 'the account';
 
 const FLUSH_MS = 400;
 const LISTENS_MS = 120_000;
+/** A device that goes on asking for everything gets it so often. */
+const WHOLE_MS = 60_000;
 
 /** `snapshot` holds only what is new. `from` sent it and needn't get it back; null for what was changed here. */
 type ChangeListener = (snapshot: Snapshot, from: string | null) => void;
@@ -31,6 +33,8 @@ let queue: Promise<unknown> = Promise.resolve();
 let isFlushDue = false;
 let listensTimer: ReturnType<typeof setTimeout> | undefined;
 let areListensDue = true;
+let wholeTimer: ReturnType<typeof setTimeout> | undefined;
+let isWholeWanted = false;
 
 /** Answers the function that ends the listening. */
 export function onChanges(listener: ChangeListener): () => void {
@@ -64,7 +68,7 @@ export function receiveSnapshot(sent: unknown, from: string): Promise<'taken' | 
     }
     takeDevices(incoming, (device) => from === ACCOUNT || device === from);
     const isWhole = await opened().take(incoming, from);
-    if (isRecord(sent) && sent.again === true && from !== ACCOUNT) tell(wholeSnapshot(), null);
+    if (isRecord(sent) && sent.again === true && from !== ACCOUNT) sendWhole();
     return isWhole ? 'taken' : 'full';
   });
 }
@@ -131,6 +135,17 @@ function flushWritten(): void {
 
 function wholeSnapshot(): Snapshot {
   return snapshotOf(new Map([...opened().lists, ...ownListens().lists, ...ownPlaying()]), categoriesOn());
+}
+
+/** At once, and then again only after a while: whoever asked meanwhile is answered together. */
+function sendWhole(): void {
+  isWholeWanted = wholeTimer !== undefined;
+  if (isWholeWanted) return;
+  tell(wholeSnapshot(), null);
+  wholeTimer = setTimeout(() => {
+    wholeTimer = undefined;
+    if (isWholeWanted && isSyncing()) void inTurn(async () => sendWhole());
+  }, WHOLE_MS);
 }
 
 function tell(snapshot: Snapshot, from: string | null): void {
