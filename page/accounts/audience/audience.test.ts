@@ -46,8 +46,12 @@ test('a song is told by the minute, starts once, and is none in a private sessio
   togglePrivateSession();
   now('Secret');
   vi.advanceTimersByTime(90_000);
-  now('Secret', false);
   togglePrivateSession();
+  vi.advanceTimersByTime(90_000);
+  now('Secret', false);
+  now('Secret');
+  vi.advanceTimersByTime(90_000);
+  now('Secret', false);
   expect(told()).toEqual(['Nova — A starts', 'Nova — A 60', 'Nova — A 15', 'Nova — A 5']);
 });
 

@@ -9,12 +9,17 @@ const MAX_KEY = 120;
 
 /** The key of the song that plays; empty while none does. */
 let playing = '';
+/** The last song of a private session is none to its end, also where the session has ended before it. */
+let secret = '';
 let timed: { key: string; since: number; timer: ReturnType<typeof setInterval> } | null = null;
 let lastKey = '';
 
 export function followListeningTime(): void {
   on('selvo:music-now', ({ song, isPlaying }) => {
-    playing = song && isPlaying ? `${song.artist} — ${song.title}`.slice(0, MAX_KEY) : '';
+    const key = song ? `${song.artist} — ${song.title}`.slice(0, MAX_KEY) : '';
+    if (isPrivateSession()) secret = key;
+    else if (key !== secret) secret = '';
+    playing = isPlaying && key !== secret ? key : '';
     timeWhatPlays();
   });
   on('selvo:private', timeWhatPlays);

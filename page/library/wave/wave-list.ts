@@ -2,6 +2,7 @@
 
 import { getTrackNormalizedKey } from '../../../shared/songs/song-key';
 import type { Track } from '../../../shared/track';
+import { heardLately } from '../../player/queue/histories';
 import { api } from '../../shell/api';
 import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
@@ -73,7 +74,7 @@ function show(songs: readonly Track[]): void {
 /** Those on show that were neither liked, heard nor skipped since. */
 export function freshWave(): readonly Track[] {
   const avoided = new Set(getWaveAvoid().keys);
-  return newSongs(wave.tracks, state.history).filter(
+  return newSongs(wave.tracks, heardLately()).filter(
     (song) =>
       !avoided.has(getTrackNormalizedKey(song.artist, song.title)) && (state.isHotPicks || !isFavorite(song)),
   );

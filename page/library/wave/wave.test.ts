@@ -2,6 +2,7 @@
 
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../../shared/track';
+import { rememberPlayed } from '../../player/queue/histories';
 import { beginList, beginRun } from '../../player/queue/queue';
 import { playList } from '../../player/start';
 import { api } from '../../shell/api';
@@ -114,6 +115,18 @@ test('Play wave passes over what was heard or skipped, and asks again once the l
   await playWave();
   expect(vi.mocked(playList).mock.lastCall?.[0].songs[0]).toEqual(song('New0'));
   expect(api).toHaveBeenCalledTimes(2);
+});
+
+test('Play wave passes over what a private session has heard, which is written nowhere', async () => {
+  answers(songs(10, 'P'));
+  state.favorites = songs(5, 'Liked');
+  await loadWave();
+  togglePrivateSession();
+  rememberPlayed(song('P0'));
+  await playWave();
+  togglePrivateSession();
+  expect(vi.mocked(playList).mock.lastCall?.[0].songs[0]).toEqual(song('P1'));
+  expect([state.history, JSON.stringify(localStorage)]).toEqual([[], expect.not.stringContaining('P0')]);
 });
 
 test('mixes that a full storage refuses still count as those of today', async () => {

@@ -9,10 +9,21 @@ import { saveList } from '../../shell/storage/stored-lists';
 
 const MAX_HISTORY = 100;
 
+/** Those of private sessions are known until the application ends, and written nowhere. */
+let heardInPrivate: readonly Track[] = [];
+
 export function rememberPlayed(track: Track): void {
-  if (isPrivateSession()) return;
+  if (isPrivateSession()) {
+    heardInPrivate = [track, ...heardInPrivate].slice(0, MAX_HISTORY);
+    return;
+  }
   track.playedAt = Date.now();
   setHistory([track, ...state.history.filter((heard) => !isSameTrack(heard, track))]);
+}
+
+/** For what shall bring other songs than these. */
+export function heardLately(): readonly Track[] {
+  return [...heardInPrivate, ...state.history];
 }
 
 /** The song has another key than when it was remembered, and may stand there under that one too. */
