@@ -58,6 +58,16 @@ test('a page that waits for a value gets one, also where the host fails', () => 
   expect(send('get-server-token', ownPage, windowPage).event.returnValue).toBeNull();
 });
 
+test.each([
+  [async () => 'found', 'found'],
+  [() => Promise.reject(new Error('no server')), null],
+])('it waits for as long as the host has to look for it', async (look, value) => {
+  handle('get-server-token', look);
+  const { event } = send('get-server-token', ownPage, windowPage);
+  expect(event.returnValue).toBeUndefined();
+  await vi.waitFor(() => expect(event.returnValue).toBe(value));
+});
+
 const sent: unknown[] = [];
 const record = (channel: ChannelName, ...args: unknown[]) =>
   sent.push([channel, ...coerceArgs(channel, args)]);
