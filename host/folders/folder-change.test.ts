@@ -16,6 +16,7 @@ import { dirname, join, relative, sep } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setUpCore } from '../../server/core';
+import { dropFromLibrary, libraryIndex, loadLibrary, storeInLibrary } from '../../server/local/library-index';
 import { changeDataDir, changeDownloadDir } from './folder-change';
 import { FolderMove } from './move-folder';
 import { readConfig } from './platform';
@@ -170,6 +171,32 @@ test('a folder where the application has been before keeps its songs, and the li
     .sort()
     .map((name) => readFileSync(join(target, 'custom-lyrics', name), 'utf8'));
   expect(lyrics).toEqual(['edited today', 'edited long ago']);
+});
+
+test('a song that was removed after a move was cut off doesn’t return with the next one', async () => {
+  const target = join(home, 'new');
+  const [kept, gone] = [1, 2].map((n) => ({ id: `s${n}`, file: `local_00000000000${n}.mp3`, addedAt: n }));
+  for (const { file } of [kept, gone] as { file: string }[]) write(join(current, 'library', file), file);
+  write(join(current, 'library.json'), JSON.stringify({ s1: kept, s2: gone }));
+  await new FolderMove(current, target).copyDirContents();
+
+  setUpCore({ dataDir: current });
+  loadLibrary();
+  dropFromLibrary('s2');
+  expect(await pick(target)).toMatchObject({ ok: true, dir: target });
+  setUpCore({ dataDir: target });
+  loadLibrary();
+  expect([...libraryIndex.keys()]).toEqual(['s1']);
+  expect(readdirSync(join(target, 'library'))).toEqual([kept?.file]);
+
+  // Added again, it is there to stay, also where the list is lost.
+  write(join(target, 'library', gone?.file ?? ''));
+  storeInLibrary([
+    { id: 's2', file: gone?.file ?? '', ext: 'mp3', title: 'T', artist: 'A', duration: 1, addedAt: 3 },
+  ]);
+  rmSync(join(target, 'library.json'));
+  loadLibrary();
+  expect(libraryIndex.size).toBe(2);
 });
 
 test('a damaged list in the new folder loses no song of either side', async () => {

@@ -12,6 +12,7 @@ export type Merge = (ours: List, theirs: List, renamed: ReadonlyMap<string, stri
 export const merges: Record<string, Merge> = {
   'library.json': mergeLibrary,
   'metadata.json': mergeEntries,
+  'removed.json': (ours, theirs) => ({ ...theirs, ...ours }),
   'startup.json': (ours, theirs) => ({ ...theirs, ...ours }),
 };
 
@@ -35,6 +36,13 @@ function mergeLibrary(ours: List, theirs: List, renamed: ReadonlyMap<string, str
     merged[free] = { ...item, id: free };
   }
   return merged;
+}
+
+/** The songs that are no copies of removed ones. */
+export function without(songs: List, removed: ReadonlyMap<string, unknown>): List {
+  const isLeft = (item: unknown) =>
+    !isRecord(item) || !removed.has(fileOf(item)) || removed.get(fileOf(item)) !== item.addedAt;
+  return Object.fromEntries(Object.entries(songs).filter(([, item]) => isLeft(item)));
 }
 
 /** What only one side knows of a song, its analysis say, joins what the other knows. */

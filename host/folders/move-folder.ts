@@ -4,10 +4,11 @@ import { copyFile, lstat, readFile, readlink, rm, rmdir, symlink, unlink, writeF
 import { dirname, extname, isAbsolute, join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { readLibrary } from '../../server/local/library-index';
+import { readRemoved } from '../../server/local/removed-songs';
 import { moveIntoPlace } from '../../server/move-into-place';
 import { readJsonFile } from '../../server/state-files';
 import { writeJsonFile } from './json-file';
-import { type List, type Merge, merges } from './merge-lists';
+import { type List, type Merge, merges, without } from './merge-lists';
 import { OWN_FOLDERS, type OwnFile, ownFiles } from './own-files';
 
 /**
@@ -102,7 +103,9 @@ export class FolderMove {
     const to = join(this.target, name);
     const theirs = this.found.get(name) ?? readList(this.target, name);
     this.found.set(name, theirs);
-    writeJsonFile(to, merge(readList(this.source, name), theirs, this.renamed), 2);
+    // Copies of ours that an earlier move has left there, and that were removed since.
+    const known = name === 'library.json' ? without(theirs, readRemoved(this.source)) : theirs;
+    writeJsonFile(to, merge(readList(this.source, name), known, this.renamed), 2);
   }
 
   /** What the listener made gives way to nothing: another file of that name keeps its place, or its contents. */

@@ -23,7 +23,7 @@ const PLOVIK_DATA_ENTRIES: Record<string, RegExp> = {
   bin: /^(?:(?:yt-dlp|ffmpeg|ffprobe)(?:\.exe)?|\.ytdlp-update-stamp)$/,
   logs: /^plovik\.log(?:\.1)?$/,
   // The lists come after the files that they name.
-  '': /^(?:(?:metadata|library)\.json(?:\.broken-\d+)?|startup\.json|(?:spotify|lastfm)-auth\.enc|\.ploviktutorial)$/,
+  '': /^(?:(?:metadata|library|removed)\.json(?:\.broken-\d+)?|startup\.json|(?:spotify|lastfm)-auth\.enc|\.ploviktutorial)$/,
 };
 
 /** A folder of programs and links, all of which came with yt-dlp. */

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { extensionOf } from '../../shared/audio-file-check';
 import { core, log } from '../core';
 import { readableFields, readStateFile, replaceJsonFile } from '../state-files';
+import { deleteRemoved, forgetRemoved, noteRemoved, readRemoved } from './removed-songs';
 
 /** The names that the host's import gives. */
 export const COPIED_FILE = /^local_[\da-f]{12}\.[a-z\d]+$/;
@@ -41,6 +42,8 @@ export function loadLibrary(): void {
   libraryIndex.clear();
   const { items, found } = readLibrary(core.dataDir);
   for (const item of items) libraryIndex.set(item.id, item);
+  forgetRemoved(core.dataDir, items);
+  deleteRemoved(core.dataDir);
   if (!found.length) return;
   log('warn', `library.json was damaged or gone: ${found.length} songs are listed anew from their files`);
   for (const item of found) libraryIndex.set(item.id, item);
@@ -59,14 +62,16 @@ export function readLibrary(dataDir: string): { items: LibraryItem[]; found: Lib
     return item.file ? { ...item, file: path.basename(item.file) } : [];
   });
   const isComplete = isWhole && items.length === Object.keys(entries).length;
-  return { items, found: isComplete ? [] : unlisted(path.join(dataDir, 'library'), items) };
+  return { items, found: isComplete ? [] : unlisted(dataDir, items) };
 }
 
-function unlisted(folder: string, items: LibraryItem[]): LibraryItem[] {
+function unlisted(dataDir: string, items: LibraryItem[]): LibraryItem[] {
+  const folder = path.join(dataDir, 'library');
+  const removed = readRemoved(dataDir);
   const ids = new Set(items.map(({ id }) => id));
   const files = new Set(items.map(({ file }) => file));
   return namesIn(folder)
-    .filter((file) => COPIED_FILE.test(file) && !files.has(file))
+    .filter((file) => COPIED_FILE.test(file) && !files.has(file) && !removed.has(file))
     .map((file) => {
       const { name } = path.parse(file);
       const addedAt = Math.round(statSync(path.join(folder, file), { throwIfNoEntry: false })?.mtimeMs ?? 0);
@@ -86,6 +91,7 @@ function namesIn(folder: string): string[] {
 /** Adds or replaces items. Fails, and changes nothing, when the file can't be written. */
 export function storeInLibrary(items: LibraryItem[]): void {
   const entries = items.map((item) => [item.id, item] as const);
+  forgetRemoved(core.dataDir, items);
   replaceJsonFile(core.libraryPath, Object.fromEntries([...libraryIndex, ...entries]));
   for (const [id, item] of entries) libraryIndex.set(id, item);
 }
@@ -93,5 +99,8 @@ export function storeInLibrary(items: LibraryItem[]): void {
 /** Fails, and changes nothing, when the file can't be written. */
 export function dropFromLibrary(id: string): void {
   replaceJsonFile(core.libraryPath, Object.fromEntries([...libraryIndex].filter(([other]) => other !== id)));
+  const item = libraryIndex.get(id);
   libraryIndex.delete(id);
+  const isPlayed = [...libraryIndex.values()].some(({ file }) => file === item?.file);
+  if (item && !isPlayed) noteRemoved(core.dataDir, item);
 }
