@@ -94,6 +94,15 @@ test.each([
   expect(await answer).toMatchObject(outcome);
 });
 
+test('an answer without end is broken off', async () => {
+  const cancel = vi.fn();
+  const piece = new Uint8Array(10_000_000).fill(32);
+  const body = new ReadableStream({ pull: (stream) => stream.enqueue(piece), cancel });
+  server.mockResolvedValueOnce(new Response(body));
+  await expect(accountCall('/api/account/sync')).rejects.toMatchObject({ offline: false, status: 200 });
+  expect(cancel).toHaveBeenCalledOnce();
+});
+
 test('an answer for another account is refused, and rights of megabytes are not kept', async () => {
   const vip = { ...free, tier: 'VIP' };
   answerWith({ user: 'ben', rights: vip });
