@@ -93,6 +93,29 @@ describe.runIf(inWorld)('the film universe', () => {
     await expect.poll(isShown).toBe(false);
   });
 
+  test('a code that comes while a film plays signs the site in behind it', async () => {
+    const relay = `${MAKER}/api/account/relay`;
+    await page.evaluate(() => window.hostAPI?.selvoFilmSignIn(''));
+    await world.trouble(relay, { refused: true });
+    await pressTab('Ciné');
+    site = await sitePage(app, 'film');
+    await site.getByRole('link', { name: 'Orbite' }).click();
+    await site.getByRole('button', { name: 'Lecture', exact: true }).click();
+    await expect.poll(isFilmPaused).toBe(false);
+    expect(await user()).toBe('Se connecter');
+    await inSite('window.same = true');
+
+    await world.calm(relay);
+    const visits = (await world.asked(`${MAKER}/connexion/relais`)).length;
+    await page.evaluate(() => window.dispatchEvent(new CustomEvent('selvo:signed-in')));
+    await world.untilAsked(`${MAKER}/connexion/relais`, visits + 1, true);
+    expect([await isFilmPaused(), await inSite('window.same')]).toEqual([false, true]);
+    await site.getByRole('link', { name: 'Films' }).click();
+    await expect.poll(user).toBe(VIP_USER);
+    await pressInBar('Musique');
+    await expect.poll(isShown).toBe(false);
+  });
+
   test('the song plays on under the site, which wears its colours, names it and pauses it', async () => {
     await showAsFavorites(page, songs);
     await page.locator('#view-favorites .track-row').first().click();
