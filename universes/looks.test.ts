@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test } from 'vitest';
-import { currentLook, isLookAllowed, LOOKS, writeLook } from './looks';
+import { allowedLook, currentLook, isLookAllowed, LOOKS, writeLook } from './looks';
 
 beforeEach(() => {
   // Rights come from accounts, and accounts from a server.
@@ -41,6 +41,14 @@ test('a free account gets the free looks, and violet stores no accent', () => {
   localStorage.setItem('selvo:vip', '1');
   writeLook(look('rose'));
   expect(currentLook()?.id).toBe('rose');
+});
+
+test('a free account wears neither own colours nor those of a cover', () => {
+  store({ accent: '#14b8a6', mode: 'auto' });
+  localStorage.setItem('selvo_music_look_now', '{"accent":"#c81428","mode":"light"}');
+  expect(allowedLook()).toMatchObject({ accent: '#8b5cf6', mode: 'dark' });
+  localStorage.setItem('selvo:vip', '1');
+  expect(allowedLook()).toMatchObject({ accent: '#c81428', mode: 'light' });
 });
 
 test('without accounts every look is open', () => {
