@@ -1,5 +1,6 @@
 /** Runs in the chooser's head: a saved choice opens its universe before this page has drawn anything. */
 
+import { groundLastTime } from '../page/shell/start/boot-cover';
 import { refuseDrops } from '../page/shell/start/drops';
 import { installProfiles } from '../page/shell/storage/profiles';
 import { startChoice, tellHostOfChoice } from './start-choice';
@@ -7,6 +8,7 @@ import { openUniverse } from './universes';
 
 refuseDrops();
 tellHostOfChoice();
+document.documentElement.style.background = groundLastTime();
 
 // Only as the application starts: who comes back to this page wants to choose.
 const isAskedFor = new URLSearchParams(location.search).has('choose');

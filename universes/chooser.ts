@@ -18,6 +18,8 @@ document.addEventListener('DOMContentLoaded', start);
 function start(): void {
   if (document.documentElement.hidden) return;
   wearMusicLook();
+  // Hidden until now: it would have shown the usual look first.
+  document.body.style.display = '';
   fillLogos();
   setUpWindowButtons();
   wireUniverses();

@@ -1,5 +1,6 @@
 /** Puts a look onto the page's root, from where every part of the page takes its colours. */
 
+import { keepGround } from '../shell/start/boot-cover';
 import { computeButtonColors } from './colours/button-colours';
 import { contrastOf } from './colours/colour';
 import { DEFAULT_ACCENT } from './colours/music-look';
@@ -15,6 +16,7 @@ export function paintLook(colours: ThemePalette, accent: string, behind?: string
   const { mode, mono } = colours;
   const { tokens, primaryText, faint } = makeReadable(colours, behind);
   for (const [name, colour] of Object.entries(tokens)) set(`--md-sys-color-${name}-solid`, colour);
+  keepGround(tokens.background);
   set('--primary-text', primaryText);
   set('--faint', `${faint}%`);
 

@@ -4,6 +4,16 @@ const KEY = 'plovik_boot_bg';
 const LONGEST_MS = 8000;
 const FADE_MS = 120;
 
+/** Black before the first start. */
+export function groundLastTime(): string {
+  return visibleColour(localStorage.getItem(KEY)) ?? '#000';
+}
+
+/** A look can be chosen long after the start, or on another page. */
+export function keepGround(colour: string): void {
+  if (visibleColour(colour)) localStorage.setItem(KEY, colour);
+}
+
 /** Runs in the page's head, before there is a body. */
 export function coverWhileBooting(): void {
   if (!window.hostAPI) return;
@@ -12,7 +22,7 @@ export function coverWhileBooting(): void {
     position: 'fixed',
     inset: '0',
     zIndex: '2147483647',
-    background: visibleColour(localStorage.getItem(KEY)) ?? '#000',
+    background: groundLastTime(),
     transition: `opacity ${FADE_MS}ms`,
   });
   document.documentElement.append(cover);
@@ -23,8 +33,7 @@ export function coverWhileBooting(): void {
     cover.style.opacity = '0';
     cover.style.pointerEvents = 'none';
     setTimeout(() => cover.remove(), FADE_MS + 40);
-    const colour = pageColour();
-    if (colour) localStorage.setItem(KEY, colour);
+    keepGround(pageColour() ?? '');
   };
   const latest = setTimeout(lift, LONGEST_MS);
   window.addEventListener('plovik:ready', lift);
@@ -37,6 +46,7 @@ function pageColour(): string | null {
 
 /** Only a plain colour that can be seen; anything else would leave the cover open. */
 function visibleColour(colour: string | null): string | null {
+  if (/^#[\da-f]{6}$/i.test(colour ?? '')) return colour;
   const parts = /^rgba?\(([\d.]+), ([\d.]+), ([\d.]+)(?:, ([\d.]+))?\)$/.exec(colour ?? '');
   return parts && parts[4] !== '0' ? colour : null;
 }
