@@ -129,5 +129,7 @@ function buildAction({ label, run }: ToastAction): HTMLElement {
 function write(element: HTMLElement, message: ToastMessage): void {
   const text = String(message);
   element.textContent = text.charAt(0).toUpperCase() + text.slice(1);
-  if (typeof message !== 'string') I18N.text(element, message);
+  // A name can be one of the interface's words.
+  if (typeof message === 'string') element.dataset.noI18n = '';
+  else I18N.text(element, message);
 }

@@ -5,6 +5,7 @@ import type { PageEvents } from '../../page/shell/events';
 import { on } from '../../page/shell/events';
 import { beforeViewChange } from '../../page/shell/layout/views';
 import { showToast } from '../../page/shell/toasts';
+import { Tm } from '../../page/shell/words';
 import type { AnimeWriteBack } from '../../shared/anime/types';
 import { showCurrentUniverse } from '../tabs';
 import { openUniverse } from '../universes';
@@ -58,6 +59,6 @@ function hide(): void {
 
 function giveUp(error: unknown): void {
   console.error('The anime universe could not be opened:', error);
-  showToast("Couldn't open the anime site.");
+  showToast(Tm("Couldn't open the anime site."));
   SelvoBrowser.leave();
 }

@@ -5,6 +5,7 @@ import { openUniverse } from '../../../universes/universes';
 import { openEncore } from '../../accounts/encore/open';
 import { closeTvKaraoke } from '../../lyrics/karaoke/view';
 import { openAudioTab } from '../../player/sound/settings/dialog';
+import { leaveMiniWindow } from '../../shell/layout/compact';
 import { switchView } from '../../shell/layout/views';
 import { isPrivateSession, togglePrivateSession } from '../../shell/private-session';
 import { Tm, type TranslatableMessage } from '../../shell/words';
@@ -16,10 +17,11 @@ interface PaletteAction {
   run: () => void;
 }
 
-/** For whatever leads to a view: those lie under the karaoke, and under the other universes. */
+/** For whatever leads to a view: those lie under the karaoke and the other universes, and a small window has none. */
 export function inFront(show: () => void): () => void {
   return () => {
     closeTvKaraoke();
+    leaveMiniWindow();
     if (currentUniverse() !== 'music') void openUniverse('music');
     show();
   };

@@ -7,7 +7,8 @@ import { byId, el } from '../../shell/elements';
 import { icon } from '../../shell/icons';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
-import { T } from '../../shell/words';
+import { worded } from '../../shell/widgets/worded';
+import { Tm } from '../../shell/words';
 import { buildCommandPaletteRows, type PaletteRow } from './rows';
 
 const ENTERING_MS = 420;
@@ -72,12 +73,12 @@ function setPaletteIndex(wanted: number): void {
 }
 
 function headingOf({ group }: PaletteRow): HTMLElement {
-  return Object.assign(make('div', 'palette-head', group), { role: 'presentation' });
+  return Object.assign(worded(make('div', 'palette-head'), Tm(group)), { role: 'presentation' });
 }
 
 function optionOf(row: PaletteRow, index: number): HTMLElement {
-  const words = [make('span', 'track-title', row.label), make('span', 'track-by', row.hint)];
-  const key = Object.assign(make('kbd', '', T('Enter')), { ariaHidden: 'true' });
+  const words = [worded(make('span', 'track-title'), row.label), worded(make('span', 'track-by'), row.hint)];
+  const key = Object.assign(worded(make('kbd'), Tm('Enter')), { ariaHidden: 'true' });
   const option = make('button', 'palette-row', icon(row.icon), make('span', 'palette-text', ...words), key);
   Object.assign(option, { id: `palette-row-${index}`, role: 'option', tabIndex: -1 });
   option.addEventListener('click', () => runPaletteRow(index));

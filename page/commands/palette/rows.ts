@@ -9,13 +9,14 @@ import { matchesTrackQuery } from '../../library/songs/filter-tracks';
 import { playTrack } from '../../player/start';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { T, Tf, Tn } from '../../shell/words';
+import type { Words } from '../../shell/widgets/worded';
+import { type OwnText, T, Tm, Tn } from '../../shell/words';
 import { inFront, paletteActions } from './actions';
 
 export interface PaletteRow {
-  group: string;
-  label: string;
-  hint: string;
+  group: OwnText;
+  label: Words;
+  hint: Words;
   icon: string;
   run: () => void;
 }
@@ -37,12 +38,7 @@ export function buildCommandPaletteRows(typed: string): PaletteRow[] {
 function actionRows(query: string): PaletteRow[] {
   return paletteActions()
     .filter(({ label }) => [label.i18n, String(label)].some((name) => normalizeSearch(name).includes(query)))
-    .map(({ label, hint, ...rest }) => ({
-      group: T('Actions'),
-      label: `${label}`,
-      hint: `${hint}`,
-      ...rest,
-    }));
+    .map((action) => ({ group: 'Actions', ...action }));
 }
 
 function playlistRows(query: string): PaletteRow[] {
@@ -50,9 +46,9 @@ function playlistRows(query: string): PaletteRow[] {
     .filter(({ name }) => normalizeSearch(name).includes(query))
     .slice(0, query ? PLAYLISTS_FOUND : PLAYLISTS_OFFERED)
     .map(({ id, name, tracks }) => ({
-      group: T('Playlists'),
+      group: 'Playlists',
       label: name,
-      hint: String(Tn(tracks.length, '1 track', '{0} tracks')),
+      hint: Tn(tracks.length, '1 track', '{0} tracks'),
       icon: 'playlists',
       run: inFront(() => openPlaylistDetail(id)),
     }));
@@ -60,12 +56,12 @@ function playlistRows(query: string): PaletteRow[] {
 
 /** A song stands under the first source that holds it. Nothing is looked at beyond the rows that are taken. */
 function* songRows(query: string): Generator<PaletteRow> {
-  const sources: (readonly [group: string, tracks: readonly Track[]])[] = [
-    [T('Favorites'), state.favorites],
-    ...state.playlists.map(({ tracks }) => [T('In playlists'), tracks] as const),
-    [T('Queue'), state.queue],
-    [T('History'), state.history],
-    [T('Library'), state.localTracks],
+  const sources: (readonly [group: OwnText, tracks: readonly Track[]])[] = [
+    ['Favorites', state.favorites],
+    ...state.playlists.map(({ tracks }) => ['In playlists', tracks] as const),
+    ['Queue', state.queue],
+    ['History', state.history],
+    ['Library', state.localTracks],
   ];
   const listed = new Set<string>();
   for (const [group, tracks] of sources) {
@@ -80,9 +76,9 @@ function* songRows(query: string): Generator<PaletteRow> {
 
 function onlineRow(text: string): PaletteRow {
   return {
-    group: T('Online'),
-    label: Tf('Search for "{0}"', [text]),
-    hint: T('Discover'),
+    group: 'Online',
+    label: Tm('Search for "{0}"', [text]),
+    hint: Tm('Discover'),
     icon: 'search',
     run: inFront(() => {
       if (el.searchInput) el.searchInput.value = text;

@@ -6,6 +6,8 @@ import { get } from '../storage/settings';
 
 const COMPACT_WIDTH = 520;
 
+let isMiniWindow = false;
+
 function checkCompactLayout(): void {
   if (isBooting()) {
     requestAnimationFrame(checkCompactLayout);
@@ -18,10 +20,17 @@ function checkCompactLayout(): void {
 
 /** Turns the window into the mini player, or back. */
 export async function toggleMiniWindow(): Promise<void> {
-  const isMini = await window.hostAPI?.toggleMiniWindow();
-  if (isMini && get('miniLyrics')) {
+  isMiniWindow = (await window.hostAPI?.toggleMiniWindow()) ?? false;
+  if (isMiniWindow && get('miniLyrics')) {
     await window.hostAPI?.setMiniLyrics(true).catch(() => false);
   }
+}
+
+/** Makes room for the page: back from the mini player, or out of a window that was made as small by hand. */
+export function leaveMiniWindow(): void {
+  if (!document.body.classList.contains('mini')) return;
+  if (isMiniWindow) void toggleMiniWindow();
+  else window.hostAPI?.maximizeWindow();
 }
 
 export function setUpCompactLayout(): void {
