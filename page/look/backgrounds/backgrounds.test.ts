@@ -2,17 +2,20 @@
 
 import { beforeEach, expect, test } from 'vitest';
 import { set } from '../../shell/storage/settings';
-import { currentUiAlpha, setUiAlpha } from '../settings/opacity';
+import { currentUiAlpha, followMode, setUiAlpha } from '../settings/opacity';
 import { onBackgroundChanged } from './lowered-opacity';
 import { applyMeshCfg } from './mesh-layout';
 
 beforeEach(() => {
   localStorage.clear();
+  followMode('dark');
   document.body.innerHTML = '<input id="slider-ui-alpha" type="range" min="20" max="100" />';
 });
 
 const add = () => onBackgroundChanged('custom', true);
 const remove = () => onBackgroundChanged('custom', false);
+const light = () => followMode('light');
+const dark = () => followMode('dark');
 
 test.each([
   ['comes back when the background goes', 80, [add, remove], 80],
@@ -20,6 +23,9 @@ test.each([
   ['is left alone where it is low', 40, [add, remove], 40],
   ['stays where the listener moved it', 80, [add, () => setUiAlpha(65), remove], 65],
   ['stays low when another background goes', 80, [add, () => onBackgroundChanged('cover', false)], 50],
+  ['comes back when the page was light in between', 20, [light, add, dark, remove], 20],
+  ['comes back when the background went while the page was light', 80, [add, light, remove, dark], 80],
+  ['comes back after a second background on a light page', 80, [add, light, add, dark, remove], 80],
   ['is left alone where the listener said so', 80, [() => set('backgroundsShow', false), add], 80],
 ])('the interface’s opacity %s', (_, before, steps, after) => {
   setUiAlpha(before);

@@ -1,11 +1,10 @@
 /** A background that was just added should be seen: the interface lets it through until it goes again. */
 
 import { get, whenChanged } from '../../shell/storage/settings';
+import { endChange, FOR_BACKGROUND, rememberChange } from '../settings/automatic-opacity';
 import { currentUiAlpha, setUiAlpha } from '../settings/opacity';
 import { customBackground } from './custom-background';
 
-const BEFORE = 'plovik_ui_alpha_prev';
-const LOWERED_TO = 'plovik_ui_alpha_auto';
 const LOWERED_FOR = 'plovik_ui_alpha_auto_kind';
 const SEE_THROUGH = 50;
 
@@ -23,8 +22,9 @@ export function setUpLoweredOpacity(): void {
 
 function lower(kind: Kind): void {
   if (currentUiAlpha() <= SEE_THROUGH) return;
-  localStorage.setItem(BEFORE, String(currentUiAlpha()));
-  localStorage.setItem(LOWERED_TO, String(SEE_THROUGH));
+  // One that was added before the page turned light is still under that.
+  endChange(FOR_BACKGROUND, currentUiAlpha());
+  rememberChange(FOR_BACKGROUND, currentUiAlpha(), SEE_THROUGH);
   localStorage.setItem(LOWERED_FOR, kind);
   setUiAlpha(SEE_THROUGH);
 }
@@ -33,8 +33,7 @@ function raise(kind: Kind): void {
   const cause = localStorage.getItem(LOWERED_FOR);
   const isStillNeeded = cause ? cause !== kind : customBackground() !== '' || get('coverBackground');
   if (isStillNeeded) return;
-  const before = localStorage.getItem(BEFORE);
-  const isUntouched = localStorage.getItem(LOWERED_TO) === String(currentUiAlpha());
-  if (before !== null && isUntouched) setUiAlpha(Number(before));
-  for (const key of [BEFORE, LOWERED_TO, LOWERED_FOR]) localStorage.removeItem(key);
+  localStorage.removeItem(LOWERED_FOR);
+  const before = endChange(FOR_BACKGROUND, currentUiAlpha());
+  if (before !== undefined) setUiAlpha(before);
 }

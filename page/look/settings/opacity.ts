@@ -7,12 +7,9 @@ import { state } from '../../shell/state';
 import { chosen, follow, get, set, usual, whenChanged } from '../../shell/storage/settings';
 import { clamp } from '../colours/colour';
 import type { Mode } from '../colours/palette';
+import { endChange, FOR_LIGHT, rememberChange } from './automatic-opacity';
 
 export const THINNEST_UI = SETTINGS.uiAlpha.least ?? 0;
-
-/** What the light look found and set, to put it back when the page turns dark again. */
-const BEFORE_LIGHT = 'plovik_ui_alpha_light_prev';
-const SET_BY_LIGHT = 'plovik_ui_alpha_light_auto';
 
 /** In force. While the colours follow covers, another device's waits in the storage. */
 let shown = 100;
@@ -74,18 +71,14 @@ export function followMode(mode: Mode): void {
 }
 
 function goSolid(): void {
-  localStorage.setItem(BEFORE_LIGHT, String(shown));
-  localStorage.setItem(SET_BY_LIGHT, '100');
+  rememberChange(FOR_LIGHT, shown, 100);
   change(100);
 }
 
 /** The page may have turned dark while it was closed, by a ready-made look. */
 function endSolid(): void {
-  const previous = localStorage.getItem(BEFORE_LIGHT);
-  const isUntouched = localStorage.getItem(SET_BY_LIGHT) === String(shown);
-  if (previous !== null && isUntouched) change(Number(previous));
-  localStorage.removeItem(BEFORE_LIGHT);
-  localStorage.removeItem(SET_BY_LIGHT);
+  const previous = endChange(FOR_LIGHT, shown);
+  if (previous !== undefined) change(previous);
 }
 
 function change(percent: number): void {
