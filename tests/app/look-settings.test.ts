@@ -86,10 +86,11 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
     await page.locator('#nav-discover svg').waitFor();
   });
 
-  test('each icon pack draws fourteen icons anew, and moves nothing', async () => {
+  test('each icon pack draws every outlined icon of the bars anew, and moves nothing', async () => {
     const icons = () =>
       page.locator('#sidebar use, #playbar use').evaluateAll((uses) =>
         uses.map((use) => ({
+          name: use.getAttribute('href'),
           drawing: document.querySelector(use.getAttribute('href') ?? '')?.innerHTML,
           place: JSON.stringify(use.parentElement?.getBoundingClientRect()),
         })),
@@ -100,8 +101,9 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
       await page.locator('#icon-pack-trigger').click();
       await page.locator(`#icon-pack-menu [data-value="${pack}"]`).click();
       const now = await icons();
-      const changed = now.filter(({ drawing }, index) => drawing && drawing !== own[index]?.drawing);
-      expect(changed).toHaveLength(pack === 'material' ? 0 : 14);
+      const kept = own.filter(({ drawing }, index) => drawing === now[index]?.drawing);
+      const solid = ['#i-note', '#i-play', '#i-pause'];
+      expect(kept.map(({ name }) => name)).toEqual(pack === 'material' ? own.map(({ name }) => name) : solid);
       expect(now.map(({ place }) => place)).toEqual(own.map(({ place }) => place));
     }
   });

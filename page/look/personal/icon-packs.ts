@@ -1,35 +1,30 @@
 /** Other drawings for the icons of the navigation and the player bar. The sprite holds them as "PACK-NAME". */
 
-import type { Value } from '../../../shared/storage/settings';
-import { follow } from '../../shell/storage/settings';
+import { byId } from '../../shell/elements';
+import { follow, get } from '../../shell/storage/settings';
 
-const TARGETS = {
-  'nav-discover': 'discover',
-  'nav-favorites': 'heart',
-  'nav-albums': 'album',
-  'nav-local': 'folder',
-  'nav-history': 'history',
-  'nav-settings': 'settings',
-  'btn-shuffle': 'shuffle',
-  'btn-prev': 'previous',
-  'btn-next': 'next',
-  'btn-repeat': 'repeat',
-  'btn-toggle-lyrics-panel': 'lyrics',
-  'btn-toggle-queue': 'queue',
-  'btn-open-settings': 'equalizer',
-  'volume-icon': 'volume',
-};
+const BARS = ['sidebar', 'playbar'];
+const PACKED = /^#i-(?:(?:sf|lucide|solar)-)?(.+)$/;
 
-function applyIconPack(pack: Value<'iconPack'>): void {
-  document.body.dataset.iconPack = pack;
-  for (const [id, name] of Object.entries(TARGETS)) {
-    const use = document.querySelector(`#${id} use`);
-    // The page's own icons have no name of their pack.
-    const wanted = pack === 'material' ? `#i-${name}` : `#i-${pack}-${name}`;
-    if (use?.getAttribute('href') !== wanted) use?.setAttribute('href', wanted);
-  }
+/** The solid signs of playing and pausing are the same in every pack: none has a drawing of its own for them. */
+function drawFromPack(use: Element): void {
+  const drawn = use.getAttribute('href') ?? '';
+  const name = PACKED.exec(drawn)?.[1];
+  if (!name) return;
+  const packed = `i-${get('iconPack')}-${name}`;
+  const wanted = document.getElementById(packed) ? `#${packed}` : `#i-${name}`;
+  if (drawn !== wanted) use.setAttribute('href', wanted);
 }
 
 export function setUpIconPacks(): void {
-  follow('iconPack', applyIconPack);
+  const bars = BARS.map((id) => byId(id)).filter((bar) => bar !== null);
+  follow('iconPack', (pack) => {
+    document.body.dataset.iconPack = pack;
+    for (const bar of bars) bar.querySelectorAll('use').forEach(drawFromPack);
+  });
+  // Some buttons change their icon with their state, and know it by its own name.
+  const observer = new MutationObserver((changes) => {
+    for (const { target } of changes) if (target instanceof Element) drawFromPack(target);
+  });
+  for (const bar of bars) observer.observe(bar, { subtree: true, attributeFilter: ['href'] });
 }
