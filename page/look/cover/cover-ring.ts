@@ -10,6 +10,7 @@ import { standsStill } from '../../player/sound/drawing/still';
 import { Surface } from '../../player/sound/drawing/surface';
 import { currentPosition } from '../../player/stream/place';
 import { soundFirst } from '../../player/stream/sound-first';
+import { heightBetweenBars } from '../../shell/covers/cover-sizes';
 import { SelvoPerf } from '../../shell/device/perf';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
@@ -87,7 +88,7 @@ async function cutCover(wanted: string): Promise<ImageBitmap> {
   image.src = wanted;
   await image.decode();
   const { naturalWidth: width, naturalHeight: height } = image;
-  const square = Math.min(width, height);
+  const square = Math.min(width, height * heightBetweenBars(wanted));
   const pixels = Math.ceil(coverSide(COVER_PX * (1 + HOVER_GROWTH)) * SelvoPerf.dpr());
   return createImageBitmap(image, (width - square) / 2, (height - square) / 2, square, square, {
     resizeWidth: pixels,

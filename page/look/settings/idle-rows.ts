@@ -13,6 +13,9 @@ import { currentUiAlpha } from './opacity';
 /** Answers what stands in the way, if anything does. */
 type Obstacle = () => string | false;
 
+/** Beside the margins of the row with the search box. */
+const LEAST_MOVE = 100;
+
 const has = (name: string) => document.body.classList.contains(name);
 
 const perf: Obstacle = () => has('perf') && T('Off in performance mode');
@@ -34,6 +37,13 @@ const noEngineNames: Obstacle = () =>
   !has('compact-engine-btns') &&
   document.querySelector('.platform-btn span')?.checkVisibility() === false &&
   T('Needs a wider window');
+/** Then the search box takes all the room that the navigation leaves. */
+const noRoomToMove: Obstacle = () => {
+  const widthOf = (id: string) => byId(id)?.offsetWidth ?? 0;
+  const row = widthOf('top-nav');
+  const free = row - widthOf('search-box') - widthOf('engine-switch');
+  return row > 0 && free < LEAST_MOVE && T('Needs a wider window');
+};
 const onBattery: Obstacle = () => has('perf') && !get('performance') && T('Kept on by the battery saver');
 
 /** By a control of the row. The first obstacle is the one that is named. */
@@ -53,6 +63,7 @@ const ROWS: Record<string, Obstacle[]> = {
   '#slider-cover-bg-brightness': [perf, ownColours, noCover, solid],
   '[data-adv="mesh_follow_intensity"]': [noMesh],
   '[data-adv="mesh_cover_color"]': [noMesh, ownColours],
+  '#search-pos-dropdown': [noRoomToMove],
   '#btn-compact-engine': [noEngines, noEngineNames],
   '#btn-wavy-progress': [perf],
   '#btn-bar-wave': [perf, stillness],

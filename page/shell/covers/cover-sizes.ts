@@ -56,6 +56,11 @@ export function frameOf(videoId: string, size: string): string {
   return `${FRAMES}/${videoId}/${size}.jpg`;
 }
 
+/** YouTube's smaller stills lie between black bars. Answers the share of the height that shows something. */
+export function heightBetweenBars(address: string): number {
+  return /\/(?:hq|sd)?default\.jpg/.test(address) ? 0.75 : 1;
+}
+
 function googleSize(address: string, side: number): string {
   return address
     .replace(/=w\d+-h\d+[^&?]*$/, `=w${side}-h${side}-l90-rj`)

@@ -23,8 +23,11 @@ export function translate(text: string): string {
 
 export function translateFilled(template: string, values: readonly unknown[] = []): string {
   // French counts nothing in the singular too; such forms stand in the seed with their number.
-  const isFew = values.length === 1 && (values[0] === 0 || values[0] === 1);
-  if (isFew && wordsFor(fill(template, values))) return translate(fill(template, values));
+  const [count, ...others] = values;
+  if (count === 0 || count === 1) {
+    const few = fill(template, [count, ...others.map((_, index) => `{${index + 1}}`)]);
+    if (wordsFor(few)) return fill(translate(few), values);
+  }
   return fill(translate(template), values);
 }
 

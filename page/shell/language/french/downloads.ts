@@ -117,6 +117,7 @@ export const downloads = {
   'Could not reset the download folder': 'Impossible de rétablir le dossier de téléchargement',
   '{0} track ({1})': '{0} titre ({1})',
   '{0} tracks ({1})': '{0} titres ({1})',
+  '0 tracks ({1})': '0 titre ({1})',
   'Offline library cleared': 'Bibliothèque hors ligne vidée',
   'Failed to clear offline library': 'Impossible de vider la bibliothèque hors ligne',
   'Diagnostics copied. Paste it into your report': 'Diagnostic copié. Colle-le dans ton signalement',
