@@ -8,8 +8,8 @@ const SEED = {
   'Up next': 'À suivre',
   '{0} songs': '{0} titres',
   '0 songs': '0 titre',
-  '{0} songs ({1})': '{0} titres ({1})',
-  '0 songs ({1})': '0 titre ({1})',
+  '{0} tracks ({1})': '{0} titres ({1})',
+  '0 tracks ({1})': '0 titre ({1})',
   'Play {0}': 'Écouter {0}',
   'Could not move files: {0}': 'Déplacement impossible ({0})',
 };
@@ -74,7 +74,7 @@ test('the first start is French, also where code writes English, but not in name
   expect(shown('button', 'i', 'u')).toEqual(['12 titres', 'À suivre', 'Up next, please']);
   expect(shown('b', 's', '#lyrics-container')).toEqual(['History', 'History', 'History']);
   expect([0, 2].map((count) => Tf('{0} songs', [count]))).toEqual(['0 titre', '2 titres']);
-  expect(Tf('{0} songs ({1})', [0, '0 B'])).toBe('0 titre (0 B)');
+  expect(Tf('{0} tracks ({1})', [0, '0 B'])).toBe('0 titre (0 B)');
   expect(server.batches).toEqual([]);
 });
 
