@@ -1,7 +1,7 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { OfflineTrack } from '../shared/api';
-import { isCacheName, PICTURE_ENDINGS } from '../shared/cache-names';
+import { isCachedPicture } from '../shared/cache-names';
 import type { Platform } from '../shared/track';
 import { sendText } from './answers';
 import { cleanTrackId, core, ownAddress } from './core';
@@ -88,7 +88,7 @@ export async function handleClearOfflineLibrary(): Reply<'POST /api/clear-offlin
     if (isOurs && !(await remove(path.join(core.cacheDir, file)))) kept.add(path.parse(file).name);
   }
   for (const file of await namesIn(core.thumbnailsDir)) {
-    if (isCacheName(file, PICTURE_ENDINGS)) await remove(path.join(core.thumbnailsDir, file));
+    if (isCachedPicture(file, trackMetadataIndex)) await remove(path.join(core.thumbnailsDir, file));
   }
   for (const id of trackMetadataIndex.keys()) if (!kept.has(id)) trackMetadataIndex.delete(id);
   writeTrackMetadata();

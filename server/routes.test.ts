@@ -81,10 +81,10 @@ test('the song cache is listed with what is known, and empties song by song or a
     body: '{"success":true,"count":0,"totalBytes":0,"tracks":[]}',
   });
   const song = Buffer.alloc(60_001);
-  for (const name of ['known.opus', 'other.M4A', 'coming.temp.opus']) {
+  for (const name of ['known.opus', 'dQw4w9WgXcQ.opus', 'coming.temp.opus']) {
     writeFileSync(path.join(core.cacheDir, name), song);
   }
-  utimesSync(path.join(core.cacheDir, 'other.M4A'), 5, 5);
+  utimesSync(path.join(core.cacheDir, 'dQw4w9WgXcQ.opus'), 5, 5);
   writeFileSync(path.join(core.thumbnailsDir, 'known.jpg'), 'picture');
   saveTrackMetadata('known', { id: 'known', title: 'Ocean', duration: '200', platform: 'soundcloud' });
 
@@ -98,7 +98,12 @@ test('the song cache is listed with what is known, and empties song by song or a
         duration: 200,
         platform: 'soundcloud',
       }),
-      expect.objectContaining({ id: 'other', title: 'other', platform: 'youtube', lastPlayed: 5000 }),
+      expect.objectContaining({
+        id: 'dQw4w9WgXcQ',
+        title: 'dQw4w9WgXcQ',
+        platform: 'youtube',
+        lastPlayed: 5000,
+      }),
     ]),
   );
   const known = library.tracks.find(({ id }: { id: string }) => id === 'known');
@@ -120,7 +125,10 @@ test('the song cache is listed with what is known, and empties song by song or a
 });
 
 test('the listener’s own files in the cache’s folders are neither listed nor cleared', async () => {
-  const own = [path.join(core.cacheDir, '01 - My song.mp3'), path.join(core.thumbnailsDir, 'in june.jpg')];
+  const own = [
+    ...['01 - My song.mp3', 'Intro.mp3', '01.opus'].map((name) => path.join(core.cacheDir, name)),
+    ...['june.jpg', 'localcover_local_0.jpg'].map((name) => path.join(core.thumbnailsDir, name)),
+  ];
   for (const file of own) writeFileSync(file, 'mine');
   expect(JSON.parse((await ask('GET', '/api/offline-library')).body).count).toBe(0);
   await ask('POST', '/api/clear-offline-library');

@@ -1,10 +1,19 @@
 /**
- * Whether a cache can have given a file its name: an id and one of its endings. The listener may keep other music
- * and pictures in the same folders, and those are not ours to count or to delete.
+ * The names that the server gives to cached songs and their pictures; `listed` is the cache's own list. All else in
+ * those folders belongs to the listener, who may keep music there too: it isn't ours to count, to move or to delete.
  */
-export function isCacheName(name: string, endings: readonly string[]): boolean {
-  const ending = /^[\w-]+(\.\w+)$/.exec(name)?.[1] ?? '';
-  return endings.includes(ending.toLowerCase());
+
+interface Ids {
+  has(id: string): boolean;
 }
 
-export const PICTURE_ENDINGS = ['.jpg', '.img'];
+export function isCachedSong(file: string, listed: Ids): boolean {
+  const id = /^([\w-]+)\.(?:opus|webm|m4a|mp3|aac)$/i.exec(file)?.[1] ?? '';
+  // One that the list has lost is known by its video's id.
+  return listed.has(id) || /^(?:[\w-]{11}|\d{6,})\.opus$/.test(file);
+}
+
+export function isCachedPicture(file: string, listed: Ids): boolean {
+  const id = /^([\w-]+)\.jpg$/.exec(file)?.[1] ?? '';
+  return listed.has(id) || /^(?:proxy-[\da-f]{40}\.img|cover-[\da-f]{16}\.jpg)$/.test(file);
+}

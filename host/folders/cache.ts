@@ -2,11 +2,12 @@ import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { session } from 'electron';
 import type { CacheSize } from '../../shared/bridge/records';
-import { isCacheName, PICTURE_ENDINGS } from '../../shared/cache-names';
+import { isCachedPicture, isCachedSong } from '../../shared/cache-names';
 import { logError } from '../system/logger';
+import { readJsonObject } from './json-file';
 import { dataDir } from './platform';
 
-const cachedFiles = { tracks: ['.opus', '.webm', '.m4a', '.mp3'], thumbnails: PICTURE_ENDINGS };
+const cachedFiles = { tracks: isCachedSong, thumbnails: isCachedPicture };
 
 export async function cacheSize(): Promise<CacheSize> {
   const sizes = await Promise.all((await listCachedFiles()).map(sizeOf));
@@ -29,10 +30,11 @@ export async function clearCache(): Promise<boolean> {
 }
 
 export async function listCachedFiles(data = dataDir()): Promise<string[]> {
-  const found = Object.entries(cachedFiles).map(async ([folder, endings]) => {
+  const listed = new Set(Object.keys(readJsonObject(join(data, 'metadata.json')) ?? {}));
+  const found = Object.entries(cachedFiles).map(async ([folder, isCached]) => {
     const entries = await readdir(join(data, folder), { withFileTypes: true }).catch(() => []);
     return entries
-      .filter((entry) => entry.isFile() && isCacheName(entry.name, endings))
+      .filter((entry) => entry.isFile() && isCached(entry.name, listed))
       .map(({ name }) => join(data, folder, name));
   });
   return (await Promise.all(found)).flat();

@@ -1,5 +1,6 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isCachedPicture, isCachedSong } from '../../shared/cache-names';
 import { readJsonObject } from './json-file';
 
 export interface OwnFile {
@@ -14,9 +15,9 @@ export interface OwnFile {
  * music and lyrics in folders of the same names.
  */
 const PLOVIK_DATA_ENTRIES: Record<string, RegExp> = {
-  // Songs and pictures are also known from the cache's list; a song that it has lost, by its video's id.
-  tracks: /^(?:(?:[\w-]{11}|\d+)\.opus|[\w-]+\.temp\..+)$/,
-  thumbnails: /^(?:proxy-[\da-f]{40}\.img|cover-[\da-f]{16}\.jpg|localcover_[\w-]+\.jpg)$/,
+  // Beside what the cache's own rule knows.
+  tracks: /^[\w-]+\.temp\..+$/,
+  thumbnails: /^localcover_[\w-]+\.jpg$/,
   'custom-lyrics': /^[a-z\d_-]+\.lrc(?:\.replaced-\d+)?$/,
   lyrics: /^(?:[\da-f]{16}(?:_genius)?|[a-z\d_-]*___[a-z\d_-]*)\.lrc$/,
   library: /^local_[\da-f]{12}\.[a-z\d]+$/,
@@ -32,9 +33,10 @@ const MAC_PROGRAM = 'bin/yt-dlp_macos';
 export const OWN_FOLDERS = Object.keys(PLOVIK_DATA_ENTRIES).filter(Boolean);
 
 export async function ownFiles(dir: string): Promise<OwnFile[]> {
-  const songs = readJsonObject(join(dir, 'metadata.json')) ?? {};
-  const isCached = (folder: string, name: string) =>
-    ['tracks', 'thumbnails'].includes(folder) && Object.hasOwn(songs, name.replace(/\.\w+$/, ''));
+  const listed = new Set(Object.keys(readJsonObject(join(dir, 'metadata.json')) ?? {}));
+  const isCached = (folder: string, file: string) =>
+    (folder === 'tracks' && isCachedSong(file, listed)) ||
+    (folder === 'thumbnails' && isCachedPicture(file, listed));
   const files: OwnFile[] = [];
   for (const [folder, pattern] of Object.entries(PLOVIK_DATA_ENTRIES)) {
     const there = await filesIn(dir, folder);

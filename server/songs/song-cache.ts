@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs';
 import { readdir, rm, stat, utimes } from 'node:fs/promises';
 import path from 'node:path';
-import { isCacheName } from '../../shared/cache-names';
+import * as cacheNames from '../../shared/cache-names';
 import { cleanTrackId, core, log } from '../core';
 import { trackMetadataIndex, writeTrackMetadata } from '../state-files';
 
@@ -12,7 +12,7 @@ export const CACHE_ENDINGS = ['.opus', '.webm', '.m4a', '.mp3', '.aac'];
 export const MIN_SONG_BYTES = 60_000;
 
 export function isCachedSong(name: string): boolean {
-  return isCacheName(name, CACHE_ENDINGS);
+  return cacheNames.isCachedSong(name, trackMetadataIndex);
 }
 
 export function isUnfinishedCopy(name: string): boolean {
