@@ -8,7 +8,7 @@ import { vipAllows } from '../../shell/rights';
 import { showToast } from '../../shell/toasts';
 import { I18N, Tm, type TranslatableMessage, translateIfKnown } from '../../shell/words';
 import { openTools } from '../tools/tools';
-import { prepareTrimPane } from '../trims/trim-pane';
+import { prepareTrimPane, updateTrimmerUI } from '../trims/trim-pane';
 import { setUpChoices } from './choices';
 import type { FindUpload } from './orders';
 
@@ -44,6 +44,7 @@ export function showOffer(next: Offer): void {
   updateDownloadBtnLabel();
   void updateDownloadCaptionPath();
   openModal(el.downloadModal);
+  updateTrimmerUI();
 }
 
 export function isOnOffer(asked: Offer): boolean {

@@ -24,8 +24,10 @@ import { effectsOf } from './effects';
 import type { FindUpload } from './orders';
 import { parseTimeInputToSeconds } from './time-input';
 
+/** For one of the listener's own files, which is saved already, the dialog only trims. */
 function openDownloadModal(track: Track): void {
-  if (!vipAllows('music.download')) return;
+  const isOwn = track.platform === 'local';
+  if (!isOwn && !vipAllows('music.download')) return;
   showName(el.downloadPreviewTitle, track.title, 'untitled');
   showArtistName(el.downloadPreviewArtist, track.artist, 'unknown artist');
   showCover(track);
@@ -37,7 +39,7 @@ function openDownloadModal(track: Track): void {
   const offer: Offer = {
     song: track,
     find,
-    title: Tm('Download track'),
+    title: Tm(isOwn ? 'Trim best part' : 'Download track'),
     label: () => Tm('Download {0}', [chosenEncoding().format.toUpperCase()]),
     confirm: () => download(track, find, length),
   };
@@ -110,7 +112,7 @@ export function setUpSongDownloads(): void {
   whenRowButtonPressed('btn-row-more', ({ track }) => openDownloadModal(track));
   addSongMenuItem(({ track }) =>
     track.platform === 'local'
-      ? null
+      ? { label: 'Trim best part', icon: 'trim', run: () => openDownloadModal(track) }
       : { label: 'Download…', icon: 'download', run: () => openDownloadModal(track) },
   );
   el.btnPlaybarMore?.addEventListener('click', () => {

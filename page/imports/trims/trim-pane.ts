@@ -30,12 +30,17 @@ let trimDraft = draftOf(null, UNKNOWN_LENGTH_S);
 const isCurrent = () => isSameTrack(song, state.currentTrack);
 const isInSight = () => Boolean(byId('dl-pane-trim')?.checkVisibility());
 
-/** For the dialog, once it has filled its own "Trim audio" fields. A list of songs (null) has no such pane. */
+/**
+ * For the dialog, once it has filled its own "Trim audio" fields. A list of songs (null) has no such pane, and one of
+ * the listener's own files no other.
+ */
 export function prepareTrimPane(track: Track | null, find?: FindUpload): void {
   song = track;
   findUpload = find;
-  byId('download-tabs')?.classList.toggle('hidden', !track);
-  showDownloadPane('download');
+  const isOwn = track?.platform === 'local';
+  byId('download-tabs')?.classList.toggle('hidden', !track || isOwn);
+  el.downloadModal?.style.removeProperty('--spare');
+  showDownloadPane(isOwn ? 'trim' : 'download');
   if (track) readSavedTrim(track);
 }
 
@@ -92,7 +97,7 @@ async function readTrimAfterLookup(): Promise<void> {
   updateTrimmerUI();
 }
 
-function updateTrimmerUI(): void {
+export function updateTrimmerUI(): void {
   if (!song || !isInSight()) return;
   drawStage(trimDraft, trimWavePeaks(song, updateTrimmerUI));
   updateTrimPlayhead();
