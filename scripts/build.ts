@@ -113,20 +113,33 @@ export async function buildHost(choice: BuildChoice, outdir = 'build'): Promise<
     target: target.node,
     // The engine's own import finds only some of what an older kind of module offers.
     supported: { 'dynamic-import': false },
-    external: ['electron', 'original-fs', '@electron/asar', './main.js', './updater.js', './adblocker.js'],
+    external: [
+      'electron',
+      'original-fs',
+      '@electron/asar',
+      './main.js',
+      './updater.js',
+      './adblocker.js',
+      './audio-tags.js',
+    ],
   };
   await Promise.all([
     build({
       ...shared,
       entryPoints: hostBundles.map((name) => ({ in: `${name}.ts`, out: name })),
       // Large and seldom needed, so that no start should have to read it.
-      alias: { 'electron-updater': './updater.js', '@ghostery/adblocker': './adblocker.js' },
+      alias: {
+        'electron-updater': './updater.js',
+        '@ghostery/adblocker': './adblocker.js',
+        'music-metadata': './audio-tags.js',
+      },
     }),
     build({
       ...shared,
       entryPoints: [
         { in: 'electron-updater', out: 'host/updater' },
         { in: '@ghostery/adblocker', out: 'host/adblocker' },
+        { in: 'music-metadata', out: 'host/audio-tags' },
       ],
     }),
   ]);

@@ -101,6 +101,12 @@ export function numberField<Body>(body: Body, name: keyof Body & string): number
   throw new BadRequest(`"${name}" must be a number`);
 }
 
+export function flagField<Body>(body: Body, name: keyof Body & string): boolean | undefined {
+  const value = body[name] ?? undefined;
+  if (value === undefined || typeof value === 'boolean') return value;
+  throw new BadRequest(`"${name}" must be true or false`);
+}
+
 export function listField<Body>(body: Body, name: keyof Body & string): unknown[] {
   const value = body[name] ?? [];
   if (!Array.isArray(value)) throw new BadRequest(`"${name}" must be a list`);

@@ -2,6 +2,7 @@ import { ApiServer } from './api-server';
 import { PORT } from './core';
 import { dropUnfinishedDownloads } from './downloads/download-folder';
 import { loadLibrary } from './local/library-index';
+import { finishRemovals } from './local/own-files';
 import { route } from './routes';
 import { dropCachedPreviews, pruneDiskCache } from './songs/song-cache';
 import { loadStateFiles } from './state-files';
@@ -26,6 +27,7 @@ export function startServer(port = PORT): Promise<number> {
 async function start(port: number): Promise<number> {
   loadStateFiles();
   loadLibrary();
+  await finishRemovals();
   await dropCachedPreviews();
   void pruneDiskCache();
   void dropUnfinishedDownloads();

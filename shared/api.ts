@@ -117,7 +117,11 @@ interface ApiRoutes extends LastfmRoutes {
     body: { items: LibraryAddition[] };
     answer: { success: true; count: number } | Failure;
   };
-  'POST /api/library-update': { body: { id: string; duration: number }; answer: Done | Failure };
+  /** A song with `isRemoved` is out of the library, and its file goes with `library-remove` or the next start. */
+  'POST /api/library-update': {
+    body: { id: string; duration?: number; title?: string; artist?: string; isRemoved?: boolean };
+    answer: Done | Failure;
+  };
   'POST /api/library-remove': { query?: { id: string }; body: { id: string }; answer: Done | Failure };
   'GET /api/library-file': { query: { id: string }; answer: Bytes };
   'GET /api/local-cover': { query: { id: string }; answer: Bytes };

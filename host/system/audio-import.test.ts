@@ -10,7 +10,7 @@ import {
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { audioFilesIn, importAudioFiles } from './audio-import';
+import { audioFilesIn, type FolderSongs, importAudioFiles } from './audio-import';
 
 const SONG = 'ID3 and nothing but sound';
 
@@ -64,17 +64,31 @@ test('a song too much is refused, and a smaller one after it still goes in', asy
   expect(answer).toMatchObject([{ name: 'a' }, { rejected: 'b.mp3', why: 'too_much' }, { name: 'c' }]);
 });
 
-test('folders are searched four levels deep, without what is hidden, for a thousand songs', async () => {
+async function search(folder: string, inLibrary: string[] = []): Promise<FolderSongs> {
+  const found: FolderSongs = { paths: [], known: 0, hasMore: false };
+  await audioFilesIn(join(home, folder), found, (id) => inLibrary.includes(id));
+  return found;
+}
+
+test('folders are searched four levels deep, without what is hidden', async () => {
   for (const name of ['a.mp3', '1/2/3/4/b.FLAC', '1/2/3/4/5/c.mp3', '.hidden/d.mp3', '.e.mp3', 'f.txt']) {
     file(join('music', name));
   }
-  const found: string[] = [];
-  await audioFilesIn(join(home, 'music'), found);
   const songs = ['music/1/2/3/4/b.FLAC', 'music/a.mp3'].map((name) => join(home, name));
-  expect(found.sort()).toEqual(songs);
+  const { paths, ...passedOver } = await search('music');
+  expect(paths.sort()).toEqual(songs);
+  expect(passedOver).toEqual({ known: 0, hasMore: false });
+});
 
-  for (let index = 0; index < 1001; index++) file(`many/${index}.ogg`, '');
-  const many: string[] = [];
-  await audioFilesIn(join(home, 'many'), many);
-  expect(many).toHaveLength(1000);
+test('an import takes a thousand songs of a folder, and the next one goes on with the others', async () => {
+  for (let index = 0; index < 1003; index++) file(`many/${index}.ogg`);
+  const first = await search('many');
+  expect(first).toMatchObject({ paths: { length: 1000 }, known: 0, hasMore: true });
+  const imported = await importAudioFiles(first.paths, library);
+  const second = await search(
+    'many',
+    imported.flatMap((song) => ('id' in song ? song.id : [])),
+  );
+  expect(second).toMatchObject({ paths: { length: 3 }, known: 1000, hasMore: false });
+  expect(first.paths).not.toContain(second.paths[0]);
 });

@@ -9,22 +9,39 @@ import {
   HEAD_BYTES,
   MAX_IMPORT_BYTES,
 } from '../../shared/audio-file-check';
-import type { ImportedAudioFile } from '../../shared/bridge/records';
+import type { ImportedAudioFile, PassedOver } from '../../shared/bridge/records';
 
 const MOST_FILES = 1000;
 const DEEPEST = 4;
 
-/** Adds the audio files of a folder and the folders below it to the list, as far as it takes them. */
-export async function audioFilesIn(folder: string, list: string[], depth = 0): Promise<void> {
+/** What the picked folders hold. */
+export interface FolderSongs extends PassedOver {
+  /** To be imported. */
+  paths: string[];
+}
+
+/**
+ * Finds the audio files of a folder and the folders below it. It passes over those whose ids are in the library, so
+ * that the next import of a large folder goes on where one import has to end.
+ */
+export async function audioFilesIn(
+  folder: string,
+  found: FolderSongs,
+  isInLibrary: (id: string) => boolean,
+  depth = 0,
+): Promise<void> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   for (const entry of entries) {
-    if (list.length >= MOST_FILES) return;
+    if (found.hasMore) return;
     if (entry.name.startsWith('.')) continue;
     const path = join(folder, entry.name);
     if (entry.isDirectory()) {
-      if (depth < DEEPEST) await audioFilesIn(path, list, depth + 1);
+      if (depth < DEEPEST) await audioFilesIn(path, found, isInLibrary, depth + 1);
     } else if (entry.isFile() && AUDIO_EXTS.includes(extensionOf(entry.name))) {
-      list.push(path);
+      const size = (await stat(path).catch(() => null))?.size ?? 0;
+      if (isInLibrary(idOf(entry.name, size))) found.known++;
+      else if (found.paths.length < MOST_FILES) found.paths.push(path);
+      else found.hasMore = true;
     }
   }
 }

@@ -1,13 +1,14 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { app, dialog, type SaveDialogOptions } from 'electron';
+import { libraryIndex } from '../../server/local/library-index';
 import { moveIntoPlace } from '../../server/move-into-place';
 import { AUDIO_EXTS } from '../../shared/audio-file-check';
 import type { LooseRecord, SaveTextResult } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
 import { dataDir } from '../folders/platform';
 import { mainWindow } from '../window/main-window';
-import { audioFilesIn, importAudioFiles } from './audio-import';
+import { audioFilesIn, type FolderSongs, importAudioFiles } from './audio-import';
 import { pickPaths, trNative } from './dialogs';
 import { logError } from './logger';
 
@@ -17,12 +18,17 @@ const MAX_TEXT_LENGTH = 64 * 1024 * 1024;
 export function setUpFileDialogs(): void {
   // One after the other, so that two of them never copy the same song at once.
   let lastImport: Promise<unknown> = Promise.resolve();
-  handle('import-audio-files', async (options) => {
-    const paths = options?.folder ? await pickSongsInFolders() : await pickSongs();
-    if (!paths.length) return [];
+  const importInTurn = (paths: string[]) => {
     const imported = lastImport.then(() => importAudioFiles(paths, join(dataDir(), 'library')));
     lastImport = imported.catch(() => {});
     return imported;
+  };
+  handle('import-audio-files', async (options) => {
+    if (!options?.folder) return importInTurn(await pickSongs());
+    const found = await pickSongsInFolders();
+    if (!found) return [];
+    const { paths, ...passedOver } = found;
+    return [...(await importInTurn(paths)), passedOver];
   });
   handle('save-text-file', saveText);
 }
@@ -34,12 +40,13 @@ function pickSongs(): Promise<string[]> {
   });
 }
 
-async function pickSongsInFolders(): Promise<string[]> {
-  const songs: string[] = [];
-  for (const folder of await pickPaths({ properties: ['openDirectory', 'multiSelections'] })) {
-    await audioFilesIn(folder, songs);
-  }
-  return songs;
+/** Null when the dialog was cancelled. */
+async function pickSongsInFolders(): Promise<FolderSongs | null> {
+  const folders = await pickPaths({ properties: ['openDirectory', 'multiSelections'] });
+  const found: FolderSongs = { paths: [], known: 0, hasMore: false };
+  const isInLibrary = (id: string) => libraryIndex.has(id) && !libraryIndex.get(id)?.isRemoved;
+  for (const folder of folders) await audioFilesIn(folder, found, isInLibrary);
+  return folders.length ? found : null;
 }
 
 async function saveText(request: LooseRecord | null): Promise<SaveTextResult> {

@@ -1,17 +1,21 @@
 /** "My files": the listener's own audio files, which list, search and play like any other song. */
 
+import type { PassedOver } from '../../shared/bridge/records';
 import { isDiskFull } from '../../shared/disk-full';
 import type { Track } from '../../shared/track';
+import { nameLike } from '../player/now-playing/rename';
 import { cannotDecode, isUndecodable } from '../player/stream/undecodable';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { pool } from '../shell/base';
 import { byId } from '../shell/elements';
+import { on } from '../shell/events';
 import { whenShown } from '../shell/layout/views';
 import { vipAllows } from '../shell/rights';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
 import { I18N, Tm, Tn } from '../shell/words';
 import { updateLocalBadge } from './favorites/favorites';
+import { undoDelete } from './playlists/undo';
 import { filterTracks, foundAmong } from './songs/filter-tracks';
 import { renderFound, renderInstead } from './songs/track-list';
 
@@ -31,6 +35,8 @@ const REFUSALS = {
   too_much: 'import trop lourd (10 Go au plus)',
 };
 
+const MORE = 'Added {0} tracks. The folder holds more: add it again for the next ones';
+
 /** Imports under way. Large folders take a while to copy. */
 let imports = 0;
 
@@ -48,12 +54,19 @@ const songList = () => byId('local-tracks-list');
 async function importLocalFiles({ folder = false } = {}): Promise<void> {
   const { hostAPI } = window;
   if (!hostAPI?.importAudioFiles || !vipAllows('music.import')) return;
+  // A song just removed may be among the picked ones.
+  undoDelete.flush();
   showImports(1);
   try {
     const files = (await hostAPI.importAudioFiles(folder ? { folder } : undefined)) ?? [];
-    tellRefused(files.filter((file) => 'rejected' in file));
+    const refused = files.filter((file) => 'rejected' in file);
+    const passedOver = files.find((file) => 'known' in file);
+    tellRefused(refused);
     const items = files.filter((file) => 'id' in file);
-    if (!items.length) return;
+    if (!items.length) {
+      if (passedOver && !refused.length) tellNothingNew(passedOver);
+      return;
+    }
 
     const answer = await api('POST /api/library-add', { body: { items } });
     if (!answer.success) throw new Error(answer.error);
@@ -61,7 +74,8 @@ async function importLocalFiles({ folder = false } = {}): Promise<void> {
     const isPlayable = await pool(items, 2, measure);
     await renderLocalView();
     scheduleLocalCoverRefresh(COVER_AFTER_IMPORT_MS);
-    showToast(Tn(items.length, 'Added 1 track', 'Added {0} tracks'), 'success');
+    if (passedOver?.hasMore) showToast(Tm(MORE, [items.length]), 'success', 10_000);
+    else showToast(Tn(items.length, 'Added 1 track', 'Added {0} tracks'), 'success');
     tellUnplayable(items.filter((_, index) => !isPlayable[index]));
   } catch (error) {
     console.warn('Import failed:', error);
@@ -88,6 +102,10 @@ function tellRefused(refused: { rejected: string; why: keyof typeof REFUSALS }[]
       ? `« ${first.rejected} » non ajouté : ${reason}`
       : `${refused.length} fichiers non ajoutés (dont « ${first.rejected} » : ${reason})`;
   showToast(message, 'error', 6000);
+}
+
+function tellNothingNew({ known }: PassedOver): void {
+  showToast(Tm(known ? 'All songs of this folder are in your library' : 'No songs found in this folder'));
 }
 
 /** Tells the server how long a file plays. Answers false for one that the page can't decode (ALAC, AC-3). */
@@ -177,7 +195,19 @@ function hasCover({ thumbnail }: Track): boolean {
   return thumbnail !== '';
 }
 
+/** The server's list has to know it too, or the old name is back with the next start. */
+function keepNewName(track: Track): void {
+  if (track.platform !== 'local') return;
+  const { id, title, artist } = track;
+  nameLike(track, state.localTracks);
+  void api('POST /api/library-update', { body: { id, title, artist } }).then(
+    (answer) => answer.success || console.warn("A file's new name could not be kept:", answer.error),
+    (error) => console.warn("A file's new name could not be kept:", error),
+  );
+}
+
 export function setUpLocalFiles(): void {
+  on('plovik:song-renamed', keepNewName);
   emptyNotice = songList()?.querySelector<HTMLElement>('.list-empty') ?? null;
   whenShown('local', () => void renderLocalView());
   byId('local-search-input', 'input')?.addEventListener('input', () => void renderLocalView(false));

@@ -1,4 +1,4 @@
-/** Takes one of the listener's own files out of the library. */
+/** Takes one of the listener's own files out of the library. Its file goes once that can't be undone any more. */
 
 import type { Track } from '../../shared/track';
 import { setHistory } from '../player/queue/histories';
@@ -9,27 +9,85 @@ import { showToast } from '../shell/toasts';
 import { Tm } from '../shell/words';
 import { saveFavorites, showFavorites } from './favorites/favorites';
 import { renderLocalView } from './local-files';
+import { currentPlaylist, playlistOf, savePlaylists } from './playlists/playlists';
+import { offerUndo } from './playlists/undo';
 import type { RowSong } from './songs/track-row';
 
 /** The song also leaves the queue, where Next would find it, and the list in which the listener removed it. */
 export async function removeOwnFile({ track, context }: Pick<RowSong, 'track' | 'context'>): Promise<void> {
-  try {
-    const answer = await api('POST /api/library-remove', { body: { id: track.id } });
-    if (!answer.success) throw new Error(answer.error);
-  } catch (error) {
-    console.warn('Failed to remove a file from the library:', error);
+  if (!(await markRemoved(track.id, true))) {
     showToast(Tm("Couldn't remove the file. Try again in a moment."), 'error');
     return;
   }
-  const stays = ({ id, platform }: Track) => id !== track.id || platform !== 'local';
-  state.localTracks = state.localTracks.filter(stays);
-  dropFromQueue((entry) => !stays(entry));
-  if (context === 'history') setHistory(state.history.filter(stays));
-  if (context === 'favorites') {
-    state.favorites = state.favorites.filter(stays);
-    saveFavorites();
-    showFavorites();
-  }
+  const isGone = ({ id, platform }: Track) => id === track.id && platform === 'local';
+  const returns = [dropFromQueue(isGone), dropFromList(context, isGone)];
+  state.localTracks = state.localTracks.filter((song) => !isGone(song));
   await renderLocalView(false);
-  showToast(Tm('Removed from library'));
+
+  const undo = async () => {
+    if (!(await markRemoved(track.id, false))) {
+      showToast(Tm("Couldn't bring the file back"), 'error', null, { label: Tm('Undo'), run: undo });
+      return;
+    }
+    for (const comeBack of returns) comeBack();
+    await renderLocalView();
+  };
+  offerUndo('Removed from library', {
+    // What this leaves behind goes with the next start.
+    commit: () => void api('POST /api/library-remove', { body: { id: track.id } }).catch(() => {}),
+    undo: () => void undo(),
+    reapply: () => {},
+  });
+}
+
+async function markRemoved(id: string, isRemoved: boolean): Promise<boolean> {
+  try {
+    const answer = await api('POST /api/library-update', { body: { id, isRemoved } });
+    if (!answer.success) throw new Error(answer.error);
+    return true;
+  } catch (error) {
+    console.warn('The library could not be changed:', error);
+    return false;
+  }
+}
+
+/** Answers how the song returns to its place. */
+function dropFromList(context: RowSong['context'], isGone: (song: Track) => boolean): () => void {
+  const list = listOf(context);
+  const before = [...(list?.songs() ?? [])];
+  if (!before.some(isGone)) return () => {};
+  list?.keep(before.filter((song) => !isGone(song)));
+  return () => {
+    let songs = list?.songs() ?? [];
+    for (const [place, song] of before.entries()) {
+      if (isGone(song) && !songs.includes(song)) songs = songs.toSpliced(place, 0, song);
+    }
+    list?.keep(songs);
+  };
+}
+
+interface List {
+  songs(): Track[];
+  keep(songs: Track[]): void;
+}
+
+function listOf(context: RowSong['context']): List | null {
+  if (context === 'history') return { songs: () => state.history, keep: setHistory };
+  if (context === 'favorites') return { songs: () => state.favorites, keep: keepFavorites };
+  const { id = null } = (context === 'playlist' && currentPlaylist()) || {};
+  return id === null
+    ? null
+    : { songs: () => playlistOf(id)?.tracks ?? [], keep: (songs) => keepPlaylist(id, songs) };
+}
+
+function keepFavorites(songs: Track[]): void {
+  state.favorites = songs;
+  saveFavorites();
+  showFavorites();
+}
+
+function keepPlaylist(id: string, songs: Track[]): void {
+  const playlist = playlistOf(id);
+  if (playlist) playlist.tracks = songs;
+  savePlaylists();
 }

@@ -21,6 +21,8 @@ export interface LibraryItem {
   duration: number;
   /** Epoch ms. */
   addedAt: number;
+  /** The listener has removed it, and may still take that back. */
+  isRemoved?: boolean;
 }
 
 const BLANK = { file: '', ext: '', title: '', artist: '', duration: 0, addedAt: 0 };
@@ -33,6 +35,7 @@ const TYPES = {
   artist: ['string'],
   duration: ['number', 'string'],
   addedAt: ['number'],
+  isRemoved: ['boolean'],
 };
 
 /** By id; always what the file holds, so that nothing is shown that the next start would lack. */

@@ -10,6 +10,7 @@ import { fetchOnlineCover } from '../pictures/online-cover';
 import { MIN_PICTURE_BYTES, sendPicture, storePicture } from '../pictures/picture-files';
 import { sizeOf } from '../songs/song-cache';
 import { type LibraryItem, libraryIndex } from './library-index';
+import { pictureIn } from './tags';
 
 /** Covers of the listener's own songs: the picture inside the file, or else the one in the iTunes store. */
 
@@ -18,11 +19,20 @@ const EXTRACT_LIMIT_MS = 20_000;
 /** The store allows few searches a minute. */
 const SEARCH_PAUSE_MS = 4000;
 
-const localCoverQueue: string[] = [];
 /** Each song is looked up once in a run of the application. */
 const localCoverQueued = new Set<string>();
-let isWorking = false;
 let lastOnlineCoverLookup = 0;
+
+/** Files are read at their own pace: none of them waits for the store. */
+const localCoverQueue = oneByOne(async (item, cover) => {
+  const song = path.join(core.libraryDir, item.file);
+  if (await extractEmbeddedCover(song, cover)) return;
+  // Without ffmpeg it stays as large as it is.
+  const picture = await pictureIn(song);
+  if (picture && picture.length > MIN_PICTURE_BYTES) await storePicture(cover, picture);
+  else searchQueue(item.id);
+});
+const searchQueue = oneByOne(findOnline);
 
 /** Where a song's cover lies; null for an id that can't be part of a file's name. */
 export function localCoverPath(id: string): string | null {
@@ -34,21 +44,34 @@ export function queueLocalCovers(ids: string[]): void {
   for (const id of ids) {
     if (localCoverQueued.has(id)) continue;
     localCoverQueued.add(id);
-    localCoverQueue.push(id);
+    localCoverQueue(id);
   }
-  if (!isWorking) void processLocalCovers();
 }
 
-async function processLocalCovers(): Promise<void> {
-  isWorking = true;
-  for (let id = localCoverQueue.shift(); id; id = localCoverQueue.shift()) {
-    const item = libraryIndex.get(id);
-    const cover = localCoverPath(id);
-    if (!item || !cover || (await sizeOf(cover))) continue;
-    if (!(await extractEmbeddedCover(path.join(core.libraryDir, item.file), cover)))
-      await findOnline(item, cover);
-  }
-  isWorking = false;
+/** Passes over songs that have a cover by then, or are gone. */
+function oneByOne(findCover: (item: LibraryItem, cover: string) => Promise<void>): (id: string) => void {
+  const waiting: string[] = [];
+  let isWorking = false;
+  const work = async () => {
+    isWorking = true;
+    for (let id = waiting.shift(); id; id = waiting.shift()) {
+      const item = libraryIndex.get(id);
+      const cover = localCoverPath(id);
+      if (item && cover && !(await sizeOf(cover))) await findCover(item, cover);
+    }
+    isWorking = false;
+  };
+  return (id) => {
+    waiting.push(id);
+    if (!isWorking) void work();
+  };
+}
+
+/** For a song that left the library. Should it come back, its cover is looked for again. */
+export async function dropLocalCover(id: string): Promise<void> {
+  localCoverQueued.delete(id);
+  const cover = localCoverPath(id);
+  if (cover) await rm(cover, { force: true }).catch(() => {});
 }
 
 async function extractEmbeddedCover(song: string, cover: string): Promise<boolean> {

@@ -1,9 +1,10 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { Failure } from '../../shared/api';
 import { extensionOf } from '../../shared/audio-file-check';
 import type { Track } from '../../shared/track';
-import { type Fields, isFields, listField, numberField, sendText, textField } from '../answers';
+import { type Fields, flagField, isFields, listField, numberField, sendText, textField } from '../answers';
 import { core, log, ownAddress } from '../core';
 import { sendFileWithRange } from '../file-range';
 import { type Asked, failure, type Reply, type Served, type WithStatus } from '../handler';
@@ -14,13 +15,16 @@ import {
   libraryIndex,
   storeInLibrary,
 } from './library-index';
-import { localCoverPath, queueLocalCovers } from './own-covers';
-import { findNames, namesFrom, UNKNOWN, UNTITLED } from './own-names';
+import { dropLocalCover, localCoverPath, queueLocalCovers } from './own-covers';
+import { findNames, namesFrom, trackNumbers, UNKNOWN, UNTITLED } from './own-names';
+import { byAlbum, readTags } from './tags';
 
 /** Answers the listener's own songs, newest first; covers still to be found appear in a later answer. */
 export async function handleLibrary(): Reply<'GET /api/library'> {
   await findNames();
-  const items = [...libraryIndex.values()].sort((a, b) => (b.addedAt || 0) - (a.addedAt || 0));
+  const items = [...libraryIndex.values()]
+    .filter(({ isRemoved }) => !isRemoved)
+    .sort((a, b) => (b.addedAt || 0) - (a.addedAt || 0));
   const pictures = new Set(await readdir(core.thumbnailsDir).catch(() => []));
   queueLocalCovers(items.map(({ id }) => id));
   return items.map(({ id, title, artist, duration }): Track => {
@@ -34,11 +38,12 @@ export async function handleLibrary(): Reply<'GET /api/library'> {
 export async function handleLibraryAdd(
   asked: Asked<'POST /api/library-add'>,
 ): Reply<'POST /api/library-add'> {
-  const given = listField(await asked.body(), 'items').filter(isFields);
-  // One time for all: an album's songs keep their order in the list.
-  const now = Date.now();
-  const items = await Promise.all(given.map((addition) => itemFrom(addition, now)));
-  const added = items.filter((item) => item !== null);
+  const copies = await Promise.all(
+    listField(await asked.body(), 'items')
+      .filter(isFields)
+      .map(copyFrom),
+  );
+  const added = await nameCopies(copies.filter((copy) => copy !== null));
   try {
     if (added.length) storeInLibrary(added);
   } catch (error) {
@@ -62,31 +67,55 @@ function unsaved(error: unknown): WithStatus<Failure> {
   return failure(500, (error as Error).message);
 }
 
-async function itemFrom({ id, file, name, ext }: Fields, addedAt: number): Promise<LibraryItem | null> {
+interface Copy extends Pick<LibraryItem, 'id' | 'file' | 'ext'> {
+  /** Of the file that was copied. */
+  name: string;
+}
+
+async function copyFrom({ id, file, name, ext }: Fields): Promise<Copy | null> {
   if (typeof id !== 'string' || !id || id === '__proto__') return null;
   if (typeof file !== 'string' || !COPIED_FILE.test(file)) return null;
   const found = await stat(path.join(core.libraryDir, file)).catch(() => null);
   if (!found?.isFile()) return null;
-  const names = namesFrom(typeof name === 'string' ? name : '');
   return {
     id,
     file,
     ext: typeof ext === 'string' && ext ? ext : extensionOf(file),
-    ...names,
-    duration: 0,
-    addedAt,
+    name: typeof name === 'string' ? name : '',
   };
 }
 
-/** The page measures how long a song is: it can read every format that it plays. */
+async function nameCopies(copies: Copy[]): Promise<LibraryItem[]> {
+  const tagged = await readTags(copies);
+  const isNumbered = trackNumbers(copies.map(({ name }) => name));
+  // One time for all: an album's songs keep their order in the list.
+  const addedAt = Date.now();
+  return tagged.sort(byAlbum).map(({ item: { name, ...copy }, title, artist, duration }) => {
+    const named = namesFrom(name, isNumbered);
+    return { ...copy, title: title || named.title, artist: artist || named.artist, duration, addedAt };
+  });
+}
+
+/** The page measures how long a song is, since it can read every format that it plays, and the listener corrects names. */
 export async function handleLibraryUpdate(
   asked: Asked<'POST /api/library-update'>,
 ): Reply<'POST /api/library-update'> {
   const body = await asked.body();
   const item = libraryIndex.get(textField(body, 'id'));
+  const title = textField(body, 'title');
+  const artist = textField(body, 'artist');
   const duration = numberField(body, 'duration');
+  const isRemoved = flagField(body, 'isRemoved');
+  const changed = {
+    ...item,
+    ...(title && { title }),
+    ...(artist && { artist }),
+    ...(duration !== undefined && { duration }),
+    ...(isRemoved !== undefined && { isRemoved }),
+  };
   try {
-    if (item && duration !== undefined) storeInLibrary([{ ...item, duration }]);
+    // Most files have told their length already, and a list of thousands is written whole.
+    if (item && !isDeepStrictEqual(changed, item)) storeInLibrary([{ ...item, ...changed }]);
   } catch (error) {
     return unsaved(error);
   }
@@ -97,15 +126,24 @@ export async function handleLibraryRemove(
   asked: Asked<'POST /api/library-remove'>,
 ): Reply<'POST /api/library-remove'> {
   const item = libraryIndex.get(textField(await asked.body(), 'id') || (asked.query.id ?? ''));
-  if (item) {
-    try {
-      dropFromLibrary(item.id);
-    } catch (error) {
-      return unsaved(error);
-    }
-    await removeUnlisted([item]);
+  try {
+    if (item) await remove(item);
+  } catch (error) {
+    return unsaved(error);
   }
   return { success: true };
+}
+
+async function remove(item: LibraryItem): Promise<void> {
+  dropFromLibrary(item.id);
+  await removeUnlisted([item]);
+  await dropLocalCover(item.id);
+}
+
+/** The last run ended before their time was over, and nobody can take the removal back any more. */
+export async function finishRemovals(): Promise<void> {
+  const removed = [...libraryIndex.values()].filter(({ isRemoved }) => isRemoved);
+  for (const item of removed) await remove(item).catch((error) => log('warn', 'A removed file stays', error));
 }
 
 export async function handleLibraryFile(call: Served<'GET /api/library-file'>): Promise<void> {

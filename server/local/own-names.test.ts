@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { namesFrom } from './own-names';
+import { namesFrom, trackNumbers } from './own-names';
 
 test.each([
   ['01 - Artist - Title', 'Artist', 'Title'],
@@ -14,4 +14,19 @@ test.each([
   ['', 'Unknown artist', 'Untitled'],
 ])('a file named "%s"', (name, artist, title) => {
   expect(namesFrom(name)).toEqual({ artist, title });
+});
+
+test.each([
+  ['an album', ['09 Ida - A', '10 Ida - B', '11 Ida - C'], 'Ida Ida Ida'],
+  ['songs of an album', ['02 Ida - A', '11 Ida - B'], 'Ida Ida'],
+  ['an album without leading zeros', ['9 Ida - A', '10 Ida - B', 'Intro - C'], 'Ida Ida Intro'],
+  ['numbers that belong to artists', ['50 Cent - A', '98 Degrees - B'], '50 Cent 98 Degrees'],
+  [
+    'such an artist beside albums',
+    ['01 Ida - A', '02 Ida - B', '50 Cent - C', 'Zoé - D'],
+    'Ida Ida 50 Cent Zoé',
+  ],
+])('%s imported together', (_, names, artists) => {
+  const isNumbered = trackNumbers(names);
+  expect(names.map((name) => namesFrom(name, isNumbered).artist).join(' ')).toBe(artists);
 });

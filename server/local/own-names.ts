@@ -1,22 +1,43 @@
-import path from 'node:path';
-import { parseDurationSeconds } from '../../shared/songs/track-rules';
-import { core, log } from '../core';
-import { Program } from '../stream/program';
-import { resolveBinary } from '../stream/program-lookup';
+import { log } from '../core';
 import { type LibraryItem, libraryIndex, storeInLibrary } from './library-index';
+import { readTags } from './tags';
 
-/** What the listener's own songs are called: as their files were named, or else as their tags say. */
+/** What the listener's own songs are called: as their tags say, or else as their files were named. */
 
 export const UNTITLED = 'Untitled';
 export const UNKNOWN = 'Unknown artist';
 
 /** "03 ", "3. " or "3 - ", but not the number of "50 Cent" or "99 Luftballons". */
-const TRACK_NUMBER = /^(?:0\d*|\d+\s*(?=[.-]))[.\s-]+/;
+const SURE_NUMBER = /^(?:0\d*|\d+\s*(?=[.-]))[.\s-]+/;
+/** "11 " may be either. */
+const NUMBER = /^(\d+)[.\s-]+/;
+
+type IsNumbered = (name: string) => boolean;
+
+/**
+ * Tells which of the files imported together begin with the number of their track: those whose neighbour in the album
+ * is there too, or all when every file has a number.
+ */
+export function trackNumbers(names: readonly string[]): IsNumbered {
+  const numberOf = (name: string) => NUMBER.exec(name.trim())?.[1];
+  const numbers = new Set(names.map(numberOf));
+  const areAll = !numbers.has(undefined) && names.some((name) => SURE_NUMBER.test(name.trim()));
+  return (name) => {
+    const number = numberOf(name);
+    if (!number) return false;
+    const neighbours = [Number(number) - 1, Number(number) + 1].map(String);
+    const isThere = (other: string) => numbers.has(other) || numbers.has(other.padStart(number.length, '0'));
+    return areAll || SURE_NUMBER.test(name.trim()) || neighbours.some(isThere);
+  };
+}
 
 /** "03. Artist - Title" is how most people name their files. */
-export function namesFrom(fileName: string): { title: string; artist: string } {
+export function namesFrom(
+  fileName: string,
+  isNumbered: IsNumbered = trackNumbers([fileName]),
+): { title: string; artist: string } {
   const whole = fileName.trim();
-  const name = whole.replace(TRACK_NUMBER, '').trim() || whole || UNTITLED;
+  const name = (isNumbered(whole) ? whole.replace(NUMBER, '').trim() : whole) || whole || UNTITLED;
   const [artist = '', ...rest] = name.split(' - ');
   if (!rest.length) return { title: name, artist: UNKNOWN };
   return { title: rest.join(' - ').trim() || name, artist: artist.trim() || UNKNOWN };
@@ -36,31 +57,17 @@ export function findNames(): Promise<void> {
 
 async function readNames(): Promise<void> {
   const nameless = [...libraryIndex.values()].filter(({ title }) => !title);
-  const ffmpeg = nameless.length ? await resolveBinary('ffmpeg') : null;
-  // A later run may have it.
-  if (!ffmpeg) return;
-  const named: LibraryItem[] = [];
-  const worker = async () => {
-    for (let item = nameless.pop(); item; item = nameless.pop()) {
-      named.push({ ...item, ...(await readTags(ffmpeg, path.join(core.libraryDir, item.file))) });
-    }
-  };
-  await Promise.all([worker(), worker(), worker(), worker()]);
+  if (!nameless.length) return;
+  const named = (await readTags(nameless, { duration: true })).map(
+    ({ item, title, artist, duration }): LibraryItem => ({
+      ...item,
+      title: title || UNTITLED,
+      artist: artist || UNKNOWN,
+      duration,
+    }),
+  );
   // Some may have been removed meanwhile.
   const still = named.filter(({ id }) => libraryIndex.has(id));
   for (const item of still) libraryIndex.set(item.id, item);
   storeInLibrary(still);
-}
-
-/** ffmpeg reports what it finds in a file, and ends because it isn't told what to do with it. */
-async function readTags(
-  ffmpeg: string,
-  file: string,
-): Promise<Pick<LibraryItem, 'title' | 'artist' | 'duration'>> {
-  const program = new Program(ffmpeg, ['-hide_banner', '-nostdin', '-i', file]);
-  const limit = setTimeout(() => program.stop(), 10_000);
-  await program.ended.finally(() => clearTimeout(limit));
-  const tag = (name: string) => new RegExp(`^ +${name} +: (.+)$`, 'im').exec(program.complaint)?.[1]?.trim();
-  const duration = Math.round(parseDurationSeconds(/Duration: ([\d:.]+)/.exec(program.complaint)?.[1]));
-  return { title: tag('title') || UNTITLED, artist: tag('artist') || UNKNOWN, duration };
 }

@@ -58,7 +58,16 @@ export interface UpdateStatus {
 
 export type ImportedAudioFile =
   | { id: string; file: string; ext: string; name: string }
-  | { rejected: string; why: 'format' | 'empty' | 'too_big' | 'not_audio' | 'too_much' };
+  | { rejected: string; why: 'format' | 'empty' | 'too_big' | 'not_audio' | 'too_much' }
+  | PassedOver;
+
+/** Stands once in the answer to an import of folders. */
+export interface PassedOver {
+  /** How many of their songs are in the library already. */
+  known: number;
+  /** Whether they hold more than one import takes. */
+  hasMore: boolean;
+}
 
 export interface SaveTextRequest {
   content: string;

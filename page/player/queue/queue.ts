@@ -149,13 +149,27 @@ export function dropWaiting(isGone: (entry: QueuedTrack) => boolean): void {
   );
 }
 
-/** Neither Next nor Previous will come to these again. One that plays goes on, and its successor follows it. */
-export function dropFromQueue(isGone: (entry: QueuedTrack) => boolean): void {
+/**
+ * Neither Next nor Previous will come to these again. One that plays goes on, and its successor follows it. Answers
+ * how they return to their places, which does nothing once another list has begun.
+ */
+export function dropFromQueue(isGone: (entry: QueuedTrack) => boolean): () => void {
   const { queue, queueIndex } = state;
+  const left = run;
   const stays = (entry: QueuedTrack) => !isGone(entry);
   heard = heard.filter(stays);
   leftByPrevious = leftByPrevious.filter(stays);
   put(queue.filter(stays), queue.slice(0, queueIndex + 1).filter(stays).length - 1);
+  return () => {
+    if (run !== left) return;
+    for (const [place, entry] of queue.entries()) if (isGone(entry)) putBack(entry, place);
+  };
+}
+
+function putBack(entry: QueuedTrack, place: number): void {
+  const { queue, queueIndex, currentTrack } = state;
+  const isBehind = place <= queueIndex || (place === queueIndex + 1 && entry === currentTrack);
+  put(queue.toSpliced(place, 0, entry), queueIndex + Number(isBehind));
 }
 
 /** The playing song stays, and plays on. */

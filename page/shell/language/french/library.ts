@@ -84,6 +84,10 @@ export const library = {
   '{0} track saved': '{0} titre enregistré',
   '{0} tracks saved': '{0} titres enregistrés',
   'Added {0} tracks': '{0} titres ajoutés',
+  'Added {0} tracks. The folder holds more: add it again for the next ones':
+    '{0} titres ajoutés. Le dossier en contient d’autres : ajoute-le encore pour la suite',
+  'All songs of this folder are in your library': 'Tous les titres de ce dossier sont dans ta bibliothèque',
+  'No songs found in this folder': 'Aucun titre dans ce dossier',
   'No files added: the disk is full': 'Aucun fichier ajouté : le disque est plein',
   'No files added: they could not be read or copied':
     'Aucun fichier ajouté : impossible de les lire ou de les copier',
@@ -93,6 +97,7 @@ export const library = {
   "Couldn't remove the file. Try again in a moment.":
     'Impossible de retirer le fichier. Réessaie dans un instant.',
   'Removed from library': 'Retiré de la bibliothèque',
+  "Couldn't bring the file back": 'Impossible de récupérer le fichier',
   'Already in favorites': 'Déjà dans les favoris',
   'Added 1 track to favorites': '1 titre ajouté aux favoris',
   'Added {0} tracks to favorites': '{0} titres ajoutés aux favoris',

@@ -1,0 +1,63 @@
+import path from 'node:path';
+import type { IAudioMetadata, IOptions } from 'music-metadata';
+import { isNobody } from '../../shared/names';
+import { core } from '../core';
+import type { LibraryItem } from './library-index';
+
+const AT_ONCE = 4;
+
+/** What a file says of itself. Empty and 0 where it says nothing. */
+interface Tags extends Pick<LibraryItem, 'title' | 'artist' | 'duration'> {
+  /** With the name that tells it from others of its title. */
+  album: string;
+  disk: number;
+  no: number;
+}
+
+/** In the order of the copies. Some formats tell their length only for `duration`, and may be read whole for it. */
+export async function readTags<Item extends Pick<LibraryItem, 'file'>>(
+  copies: readonly Item[],
+  options?: IOptions,
+): Promise<(Tags & { item: Item })[]> {
+  const tagged: (Tags & { item: Item })[] = [];
+  const entries = copies.entries();
+  const worker = async () => {
+    for (const [index, item] of entries) {
+      tagged[index] = { item, ...(await tagsOf(path.join(core.libraryDir, item.file), options)) };
+    }
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, worker));
+  return tagged;
+}
+
+/** Of the sound itself only the beginning is read. Null for a file that can't be understood. */
+async function read(file: string, options?: IOptions): Promise<IAudioMetadata | null> {
+  const { parseFile } = await import('music-metadata');
+  return parseFile(file, options).catch(() => null);
+}
+
+async function tagsOf(file: string, options?: IOptions): Promise<Tags> {
+  const found = await read(file, { ...options, skipCovers: true });
+  const { title, artist, albumartist, album, disk, track } = found?.common ?? {};
+  return {
+    title: title?.trim() ?? '',
+    artist: [artist, albumartist].find((name) => !isNobody(name))?.trim() ?? '',
+    duration: Math.round(found?.format.duration ?? 0),
+    album: album ? `${album} ${albumartist ?? ''}` : '',
+    disk: disk?.no ?? 0,
+    no: track?.no ?? 0,
+  };
+}
+
+/** The cover that a file brings along. */
+export async function pictureIn(file: string): Promise<Buffer | null> {
+  const pictures = (await read(file))?.common.picture ?? [];
+  const front = pictures.find(({ type }) => type === 'Cover (front)') ?? pictures[0];
+  return front ? Buffer.from(front.data) : null;
+}
+
+/** Albums have their own order; songs without one stay as they came. */
+export function byAlbum(a: Tags, b: Tags): number {
+  if (a.album !== b.album) return a.album.localeCompare(b.album);
+  return a.album ? a.disk - b.disk || a.no - b.no : 0;
+}
