@@ -14,7 +14,10 @@ test.each([
   ['abc', 'de', undefined],
 ])('without %s the queue is %s, and stands at %s', (gone, left, current) => {
   beginList(songs, 2, 'list');
-  dropFromQueue(({ id }) => gone.includes(id));
+  state.currentTrack = songs[2] ?? null;
+  const takeBack = dropFromQueue(({ id }) => gone.includes(id));
   expect(state.queue.map(({ id }) => id).join('')).toBe(left);
   expect(state.queue[state.queueIndex]?.id).toBe(current);
+  takeBack();
+  expect([state.queue, state.queueIndex]).toEqual([songs, 2]);
 });

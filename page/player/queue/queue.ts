@@ -162,14 +162,12 @@ export function dropFromQueue(isGone: (entry: QueuedTrack) => boolean): () => vo
   put(queue.filter(stays), queue.slice(0, queueIndex + 1).filter(stays).length - 1);
   return () => {
     if (run !== left) return;
-    for (const [place, entry] of queue.entries()) if (isGone(entry)) putBack(entry, place);
+    let songs = state.queue;
+    for (const [place, entry] of queue.entries()) if (isGone(entry)) songs = songs.toSpliced(place, 0, entry);
+    const standsAt = (entry: QueuedTrack | null | undefined) => (entry ? songs.indexOf(entry) : -1);
+    const playing = standsAt(state.currentTrack);
+    put(songs, playing < 0 ? standsAt(state.queue[state.queueIndex]) : playing);
   };
-}
-
-function putBack(entry: QueuedTrack, place: number): void {
-  const { queue, queueIndex, currentTrack } = state;
-  const isBehind = place <= queueIndex || (place === queueIndex + 1 && entry === currentTrack);
-  put(queue.toSpliced(place, 0, entry), queueIndex + Number(isBehind));
 }
 
 /** The playing song stays, and plays on. */
