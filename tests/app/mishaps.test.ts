@@ -159,7 +159,7 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
     expect(await told()).toBe('Added 4 tracks');
     expect(await told()).toBe('"Lossless" can\'t be played: its audio format is not supported');
     await page.evaluate(() => {
-      const song = window.PlovikCore?.state.localTracks.find(({ duration }) => !duration);
+      const song = window.PlovikCore?.state.localTracks.find(({ title }) => title === 'Lossless');
       void window.PlovikCore?.playTrack(song as Track);
     });
     expect(await told()).toContain('format is not supported');
@@ -172,7 +172,7 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
     const shown = await titles('local');
     const [first = '', second = '', third = ''] = shown.filter((title) => title !== 'Lossless');
     await page.evaluate(() => {
-      const songs = window.PlovikCore?.state.localTracks.filter(({ duration }) => duration) ?? [];
+      const songs = window.PlovikCore?.state.localTracks.filter(({ title }) => title !== 'Lossless') ?? [];
       void window.PlovikCore?.playTrack(songs[0] as Track, songs, 0);
     });
     await page.locator('#btn-toggle-queue').click();
