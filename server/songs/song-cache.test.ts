@@ -34,7 +34,7 @@ test('at the start, stored previews and what a crash left behind go', async () =
   const files = {
     stale: store('a.temp.opus', 90_000, 11),
     growing: store('b.temp.opus', 10, 9),
-    empty: store('c.opus', 999),
+    empty: store('dQw4w9WgXcQ.opus', 999),
     short: store('d.opus', 1000),
     ownList: store('mine.m3u', 20),
     ownDraft: store('My song.temp.mp3', 90_000, 11),
