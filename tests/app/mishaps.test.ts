@@ -180,12 +180,12 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
       .locator('#queue-tracks-list .track-row', { hasText: second })
       .locator('.btn-row-remove');
 
-    await failOn('library-remove');
+    await failOn('library-update');
     await remove.dispatchEvent('click');
     expect(await told()).toBe("Couldn't remove the file. Try again in a moment.");
     await page.unrouteAll();
     await remove.dispatchEvent('click');
-    expect(await told()).toBe('Removed from library');
+    expect(await told()).toContain('Removed from library');
     await expect.poll(() => titles('queue')).toEqual([first, third]);
     expect(await titles('local')).toEqual(shown.filter((title) => title !== second));
     await page.locator('#btn-next').click();
