@@ -1,6 +1,6 @@
 import { ApiServer } from './api-server';
 import { PORT } from './core';
-import { dropUnfinishedDownloads } from './downloads/download-folder';
+import { dropUnfinishedDownloads } from './downloads/workshop';
 import { loadLibrary } from './local/library-index';
 import { finishRemovals } from './local/own-files';
 import { route } from './routes';

@@ -97,14 +97,25 @@ interface ApiRoutes extends LastfmRoutes {
   'POST /api/clear-offline-library': { answer: Done | Failure };
 
   /** With `raw` the sound isn't saved as a song, but kept for `tmp-file`. */
-  'GET /api/download': { query: DownloadOrder & { raw?: '1' }; answer: DownloadResult | KeptSound };
+  'GET /api/download': {
+    query: SongToSave & FileChoice & { url?: string; raw?: '1' };
+    answer: DownloadResult | KeptSound;
+  };
   /** Its body is the sound itself, in any form that ffmpeg reads; the kept sound of that `name` is deleted. */
-  'POST /api/encode': { query: FileChoice & { effects?: '1'; name?: string }; answer: DownloadResult };
+  'POST /api/encode': {
+    query: SongToSave & FileChoice & { effects?: '1'; name?: string };
+    answer: DownloadResult;
+  };
   /** With `once` the file is deleted when it has been sent, or the client has left. */
   'GET /api/tmp-file': { query: { name: string; once?: '1' }; answer: Bytes };
   'GET /api/downloaded-track': { query: { name: string }; answer: Bytes };
+  /** With `filesOnly` the song cache doesn't count, and with a `format` only files in that one do. */
   'POST /api/downloaded-status': {
-    body: { tracks: Pick<Track, 'id' | 'title' | 'artist'>[]; filesOnly?: boolean };
+    body: {
+      tracks: Pick<Track, 'id' | 'title' | 'artist' | 'duration'>[];
+      filesOnly?: boolean;
+      format?: FileChoice['format'];
+    };
     answer: { success: true; downloaded: boolean[] };
   };
 
@@ -280,20 +291,25 @@ interface LibraryAddition {
   ext: string;
 }
 
-export interface FileChoice {
+/** By these a saved file is known as the song's. */
+export interface SongToSave {
+  id?: string;
+  /** The key that a song known by name had before its upload was found. */
+  formerKey?: string | undefined;
   title?: string;
   artist?: string;
+  duration?: number;
+  /** The outside address of its picture. */
+  thumbnail?: string | undefined;
+}
+
+export interface FileChoice {
   format?: 'mp3' | 'm4a' | 'opus' | 'flac' | 'wav' | 'ogg';
   /** '0' for the best, then '2', '4' and '5'. */
   quality?: string;
   /** The part to keep, in seconds. */
   start?: number;
   end?: number;
-}
-
-interface DownloadOrder extends FileChoice {
-  url?: string;
-  id?: string;
 }
 
 export interface SavedFile {

@@ -1,20 +1,24 @@
 import { randomUUID } from 'node:crypto';
 import type { ApiAnswer } from '../../shared/api';
+import { isDiskFull } from '../../shared/disk-full';
 import { searchForAudio } from '../../shared/names';
 import { isSafeMediaUrl, log } from '../core';
 import { type Asked, failure, type Reply, WithStatus } from '../handler';
 import { findCachedFile } from '../songs/song-cache';
+import { alternativeUploads, soundcloudFallback } from '../stream/other-uploads';
 import { songId } from '../stream/stream-memory';
-import { inWorkshop } from './download-folder';
-import { type Encoding, encodeSong, readEncoding } from './encoding';
+import { type Encoding, encodeSong, readEncoding, type Source } from './encoding';
 import { fetchSource } from './fetch-source';
 import { keepRawFile } from './raw-files';
+import { inWorkshop } from './workshop';
 
 interface Order extends Encoding {
   /** What yt-dlp is given: the song's page, or a search for it. */
   target: string;
   /** Cleaned; empty for a song without one. */
   id: string;
+  /** Seconds, 0 when unknown. */
+  duration: number;
   /** For a client that goes on with the sound itself: kept apart as a WAV file instead of saved. */
   raw: boolean;
 }
@@ -40,8 +44,9 @@ function readOrder(query: Asked<'GET /api/download'>['query']): Order | null {
   const target = isSongPage(url) ? url : search;
   if (!target) return null;
   const raw = query.raw === '1' || query.raw === 'true';
-  const encoding = readEncoding(raw ? { ...query, format: 'wav' } : query);
-  return { ...encoding, target, id: songId(query.id ?? '', url), raw };
+  const id = songId(query.id ?? '', url);
+  const encoding = readEncoding({ ...query, id, format: raw ? 'wav' : query.format });
+  return { ...encoding, target, id, duration: Number(query.duration) || 0, raw };
 }
 
 /** Charts bring pages along that yt-dlp can't read, and pages of search results that hold a list of songs. */
@@ -96,7 +101,7 @@ function save(order: Order, signal: AbortSignal): Promise<Outcome> {
   return inWorkshop(async ({ folder, keep }) => {
     const file =
       (await convertCached(order, folder, signal)) ??
-      (await encodeSong(await fetchSource(order, folder, signal), order, folder, signal));
+      (await encodeSong(await fetchSong(order, folder, signal), order, folder, signal));
     signal.throwIfAborted();
     if (order.raw) return { success: true, tempName: await keepRawFile(file) };
     return { success: true, ...(await keep(file, order)) };
@@ -111,4 +116,30 @@ async function convertCached(order: Order, folder: string, signal: AbortSignal):
     signal.throwIfAborted();
     return null;
   });
+}
+
+/** A service that has had enough of us would refuse the others too, and give this one later. */
+const REFUSAL = /\b429\b|too many requests|rate.?limit|not a bot/i;
+
+/** From the song's own page or, where that is gone, from the uploads that would also play in its place. */
+async function fetchSong(order: Order, folder: string, signal: AbortSignal): Promise<Source> {
+  try {
+    return await fetchSource(order, folder, signal);
+  } catch (error) {
+    signal.throwIfAborted();
+    if (!order.title || isDiskFull(error) || REFUSAL.test(String(error))) throw error;
+    const others = [
+      () => alternativeUploads(order),
+      async () => [await soundcloudFallback(order)].filter((upload) => upload !== null),
+    ];
+    for (const look of others) {
+      for (const target of await look()) {
+        signal.throwIfAborted();
+        const source = await fetchSource({ ...order, target }, folder, signal).catch(() => null);
+        if (source) return source;
+      }
+    }
+    signal.throwIfAborted();
+    throw error;
+  }
 }

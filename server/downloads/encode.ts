@@ -5,9 +5,9 @@ import type { SavedFile } from '../../shared/api';
 import { BadRequest } from '../answers';
 import { log } from '../core';
 import { type Asked, failure, type Reply } from '../handler';
-import { inWorkshop, type Workshop } from './download-folder';
 import { type Encoding, encodeSong, readEncoding } from './encoding';
 import { dropRawFile } from './raw-files';
+import { inWorkshop, type Workshop } from './workshop';
 
 const MAX_BYTES = 500 * 1024 * 1024;
 

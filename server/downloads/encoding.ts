@@ -1,23 +1,27 @@
 import path from 'node:path';
 import { withoutTopic } from '../../shared/names';
 import { BadRequest } from '../answers';
+import { cleanTrackId } from '../core';
 import type { Asked } from '../handler';
-import { Program } from '../stream/program';
-import { resolveBinary } from '../stream/program-lookup';
+import { findCover } from './cover';
+import { runFfmpeg } from './ffmpeg';
 import { writeCoverTag } from './ogg-cover';
 
 const FORMATS = ['mp3', 'm4a', 'opus', 'flac', 'wav', 'ogg'] as const;
-type SongFormat = (typeof FORMATS)[number];
 
-const LOSSLESS = ['flac', 'wav'];
+export const LOSSLESS = ['flac', 'wav'];
 const OGG = ['opus', 'ogg'];
 const BITRATES: Record<string, string> = { '0': '320k', '2': '256k', '4': '192k', '5': '128k' };
 
 /** What was asked for a song's file. */
 export interface Encoding {
+  /** Under which the lists know the song, cleaned; none for a song without one. */
+  ids: string[];
   title: string;
   artist: string;
-  format: SongFormat;
+  /** The address of the song's picture; can be empty. */
+  picture: string;
+  format: (typeof FORMATS)[number];
   quality: string;
   /** The part to keep, in seconds; null for the song's own. */
   start: number | null;
@@ -27,13 +31,15 @@ export interface Encoding {
 }
 
 export function readEncoding(query: Asked<'POST /api/encode'>['query']): Encoding {
-  const { title = '', artist = '', quality = '' } = query;
+  const { id = '', formerKey = '', title = '', artist = '', thumbnail = '', quality = '' } = query;
   const start = readSeconds(query.start);
   const end = readSeconds(query.end);
   if (start && end && start >= end) throw new BadRequest('The part ends before it begins');
   return {
+    ids: [id, formerKey.replace(/^\w+:/, '')].map(cleanTrackId).filter(Boolean),
     title,
     artist: withoutTopic(artist),
+    picture: thumbnail,
     format: FORMATS.find((format) => format === query.format?.toLowerCase()) ?? 'mp3',
     quality: /^\d+$/.test(quality) ? quality : '0',
     start,
@@ -51,20 +57,21 @@ function readSeconds(text = ''): number | null {
 export interface Source {
   /** A file in any form that ffmpeg reads. */
   sound: string;
-  /** A JPEG file. */
+  /** A picture that came with it. */
   cover?: string | undefined;
 }
 
 /** Cuts, encodes and tags a song, whichever way its sound was got. Gives the file that it wrote into the folder. */
 export async function encodeSong(
   { sound, cover }: Source,
-  { title, artist, format, quality, start, end }: Encoding,
+  encoding: Encoding,
   folder: string,
   signal: AbortSignal,
 ): Promise<string> {
+  const { title, artist, format, quality, start, end } = encoding;
   // The ending tells ffmpeg the format.
   const output = path.join(folder, `encoded.${format}`);
-  const picture = await coverArguments(cover, format, folder);
+  const picture = await coverArguments(encoding, cover, folder, signal);
   const isOgg = OGG.includes(format);
   // Ogg keeps its tags with the stream, where those of the source would win over the file's.
   const tag = isOgg ? '-metadata:s:a' : '-metadata';
@@ -83,33 +90,15 @@ export async function encodeSong(
 }
 
 /** They follow the sound, and make the cover ffmpeg's second input. */
-async function coverArguments(cover: Source['cover'], format: SongFormat, folder: string): Promise<string[]> {
-  if (!cover || format === 'wav') return [];
+async function coverArguments(
+  encoding: Encoding,
+  fetched: string | undefined,
+  folder: string,
+  signal: AbortSignal,
+): Promise<string[]> {
+  const { format } = encoding;
+  const cover = format !== 'wav' && (await findCover(encoding, fetched, folder, signal));
+  if (!cover) return [];
   if (OGG.includes(format)) return ['-i', await writeCoverTag(cover, folder), '-map_metadata:s:a', '1:g'];
   return ['-i', cover, '-map', '1:v', '-c:v', 'copy', '-disposition:v', 'attached_pic'];
-}
-
-/**
- * For the first input: a cover of many more pixels than any real one is left alone, since decoding it takes gigabytes.
- * ffmpeg looks into covers also where only the sound is wanted.
- */
-const SANE_COVERS = ['-max_pixels', '64000000'];
-
-/** Runs ffmpeg to a good end, or fails; ends it at once when the signal fires. */
-export async function runFfmpeg(args: string[], signal: AbortSignal): Promise<void> {
-  const ffmpeg = await resolveBinary('ffmpeg');
-  if (!ffmpeg) throw new Error('ffmpeg not found');
-  signal.throwIfAborted();
-  const program = new Program(ffmpeg, [...SANE_COVERS, ...args], { keep: 2000 });
-  const stop = () => program.kill();
-  signal.addEventListener('abort', stop, { once: true });
-  try {
-    const code = await program.ended;
-    signal.throwIfAborted();
-    if (code === 0) return;
-    const [diskFull] = /no space left on device/i.exec(program.complaint) ?? [];
-    throw new Error(diskFull ?? `ffmpeg exited with code ${code}`);
-  } finally {
-    signal.removeEventListener('abort', stop);
-  }
 }

@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import { sendJson } from '../answers';
 import type { Served } from '../handler';
 import { moveIntoPlace } from '../move-into-place';
-import { unfinishedDir } from './download-folder';
+import { unfinishedDir } from './workshop';
 
 /**
  * Sound for clients that go on with it themselves: they fetch the WAV file, and name it when they send back what they

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { sendText } from '../answers';
 import { core } from '../core';
-import { runFfmpeg } from '../downloads/encoding';
+import { runFfmpeg } from '../downloads/ffmpeg';
 import type { Served } from '../handler';
 import { moveIntoPlace } from '../move-into-place';
 import { fetchOnlineCover } from '../pictures/online-cover';

@@ -1,6 +1,6 @@
 import type { StreamInfo } from '../../shared/api';
 import { isSafeMediaUrl, log, ownAddress } from '../core';
-import { findDownloadedFile } from '../downloads/download-folder';
+import { findDownloadedFile } from '../downloads/saved-songs';
 import { type Asked, failure, type Reply, WithStatus } from '../handler';
 import { downloadTrackToDisk } from '../songs/cache-download';
 import { findCachedFile } from '../songs/song-cache';
@@ -63,11 +63,12 @@ function readSong(query: Asked<'GET /api/stream-info'>['query']): Song {
 }
 
 /** The song cache first, then what the listener has saved as a file. */
-async function findOnDisk({ id, title, artist }: Song): Promise<StreamInfo | null> {
+async function findOnDisk(song: Song): Promise<StreamInfo | null> {
+  const { id } = song;
   if (await findCachedFile(id)) {
     return { success: true, isLocal: true, streamUrl: ownAddress('/api/local-track', { id }) };
   }
-  const name = await findDownloadedFile(title, artist);
+  const name = await findDownloadedFile(song);
   if (!name) return null;
   const streamUrl = ownAddress('/api/downloaded-track', { name });
   return { success: true, isLocal: true, isDownload: true, streamUrl };

@@ -39,7 +39,7 @@ describe.skipIf(!inWorld)('saving a list', () => {
   });
 
   const files = () =>
-    (existsSync(folder) ? readdirSync(folder).filter((name) => name !== '.tmp') : []).sort();
+    (existsSync(folder) ? readdirSync(folder).filter((name) => !name.startsWith('.')) : []).sort();
   const unfinished = () => readdirSync(join(folder, '.tmp'));
   const fetches = async () =>
     (await world.asked('yt-dlp')).map(({ path }) => path).filter((run) => / -o /.test(run));
@@ -52,6 +52,9 @@ describe.skipIf(!inWorld)('saving a list', () => {
     await page.evaluate(() => window.PlovikCore?.openPlaylist('six'));
     await world.trouble('yt-dlp', { status: 429, times: 2, about: refused.id });
     await world.trouble('yt-dlp', { body: 'Video unavailable', about: broken.id });
+    // Or another upload would be saved.
+    for (const search of ['www.youtube.com/results', 'api-v2.soundcloud.com'])
+      await world.trouble(search, { status: 503 });
     await press('Download all songs');
     await press('Download 6 tracks');
     // The waits are long, so the page's clock is hurried.

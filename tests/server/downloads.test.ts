@@ -38,7 +38,7 @@ function songQuery(title: string): Record<string, string> {
 
 const save = (query: Record<string, string>) => askJson<DownloadResult>('/api/download', query);
 
-const saved = () => readdirSync(folder).filter((name) => name !== '.tmp');
+const saved = () => readdirSync(folder).filter((name) => !name.startsWith('.'));
 const unfinished = () => readdirSync(path.join(folder, '.tmp'));
 
 /** Resolves once yt-dlp has written the half of a song. */
@@ -133,10 +133,12 @@ test.runIf(inWorld)('a cancelled download leaves the older file as it was, and n
   await vi.waitUntil(() => !unfinished().length);
   expect(readFileSync(file, 'utf8')).toBe('older copy');
 
-  // Right after it the same song can be saved.
+  // Right after it the same song can be saved, beside a file that may be the listener's own.
   fetchWith('finish');
-  expect(await save(song)).toMatchObject({ success: true });
-  expect(inspect(path.basename(file)).seconds).toBeCloseTo(2, 0);
+  const filename = `${song.artist} - Undertow (2).mp3`;
+  expect(await save(song)).toMatchObject({ success: true, filename });
+  expect(inspect(filename).seconds).toBeCloseTo(2, 0);
+  expect(readFileSync(file, 'utf8')).toBe('older copy');
 });
 
 test.runIf(inWorld)(
@@ -255,7 +257,7 @@ test.runIf(inWorld)(
       saved()
         .map((name) => name.replace(/ü+/, '…'))
         .sort(),
-    ).toEqual(['Ada - … [0m01s-end].mp3', 'Ada - … [effects 2].mp3', 'Ada - … [effects].mp3']);
+    ).toEqual(['Ada - … [0m01s-end].mp3', 'Ada - … [effects] (2).mp3', 'Ada - … [effects].mp3']);
     const body = JSON.stringify({ tracks: [song] });
     const status = await fetch(ownAddress('/api/downloaded-status', {}), { method: 'POST', body });
     expect(await status.json()).toMatchObject({ downloaded: [false] });

@@ -1,12 +1,12 @@
 /** The album page's download button: it knows which songs are here already, and gets the others. */
 
 import type { Track } from '../../../shared/track';
+import { areSaved } from '../../player/saved-songs';
 import { byId } from '../../shell/elements';
 import { on, type PageEvents } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { showToast } from '../../shell/toasts';
 import { Tf, Tm } from '../../shell/words';
-import { downloadedStatus } from './download-list';
 import { openDownloadAllModal } from './list-dialog';
 
 type ShownAlbum = NonNullable<PageEvents['plovik:album-songs']>;
@@ -36,7 +36,7 @@ function setupAlbumDownload(album: ShownAlbum | null): void {
 }
 
 async function refreshAlbumDownloadState(record: AlbumDownload): Promise<void> {
-  record.downloaded = await downloadedStatus(record.tracks).catch(() => record.downloaded);
+  record.downloaded = await areSaved(record.tracks).catch(() => record.downloaded);
   renderAlbumDownloadButton();
 }
 

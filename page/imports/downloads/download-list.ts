@@ -1,14 +1,11 @@
 /** Saves the songs of a list that the download folder lacks. The server fetches and encodes each. */
 
 import type { Track } from '../../../shared/track';
-import { api } from '../../shell/api';
+import { areSaved } from '../../player/saved-songs';
 import { chosenEncoding } from './choices';
 import { type BatchProgress, runDownloadBatch } from './download-batch';
 import { needsListener } from './download-dialog';
 import { type FindUpload, findRecording, orderFile } from './orders';
-
-/** The server reads no more in one request. */
-const MOST_SONGS = 500;
 
 export interface ListOutcome {
   saved: number;
@@ -22,27 +19,12 @@ export interface ListOutcome {
   obstacle: string;
 }
 
-/** Whether each song is in the download folder or, unless only files count, in the song cache. */
-export async function downloadedStatus(
-  songs: readonly Track[],
-  { filesOnly = false } = {},
-): Promise<boolean[]> {
-  const downloaded: boolean[] = [];
-  for (let at = 0; at < songs.length; at += MOST_SONGS) {
-    const tracks = songs.slice(at, at + MOST_SONGS).map(({ id, title, artist }) => ({ id, title, artist }));
-    const answer = await api('POST /api/downloaded-status', { body: { tracks, filesOnly } });
-    if (!answer.success) throw new Error('downloaded-status failed');
-    downloaded.push(...answer.downloaded);
-  }
-  return downloaded;
-}
-
 export async function saveList(
   { tracks, resolve }: { tracks: readonly Track[]; resolve?: FindUpload },
   cancel: AbortSignal,
   report: (progress: BatchProgress, count: number) => void,
 ): Promise<ListOutcome> {
-  const present = await downloadedStatus(tracks, { filesOnly: true }).catch(() => []);
+  const present = await areSaved(tracks, chosenEncoding().format).catch(() => []);
   const wanted = tracks.filter((_, index) => !present[index]);
   const givingUp = new AbortController();
   const signal = AbortSignal.any([cancel, givingUp.signal]);

@@ -11,15 +11,12 @@ import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { addressOnDevice } from '../song-at-hand';
 import { type Effects, renderWithEffects } from './effects';
-import { type FindUpload, findRecording, NOT_FOUND, orderFile, readAnswer } from './orders';
-
-/** What the listener has chosen. */
-type SongFile = Omit<FileChoice, 'title' | 'artist'>;
+import { type FindUpload, findRecording, NOT_FOUND, orderFile, readAnswer, songToSave } from './orders';
 
 /** Answers where the file lies. Fails with words for the listener, or once the signal fires. */
 export async function saveSongAsFile(
   { track, find }: { track: Track; find: FindUpload | undefined },
-  file: SongFile,
+  file: FileChoice,
   effects: Effects | null,
   signal: AbortSignal,
 ): Promise<string> {
@@ -39,13 +36,16 @@ export async function saveSongAsFile(
 }
 
 async function encode(
-  { title, artist }: Track,
-  file: SongFile & { effects?: '1' },
+  song: Track,
+  file: FileChoice & { effects?: '1' },
   body: Blob,
   signal: AbortSignal,
 ): Promise<SavedFile> {
-  const query = { title: title || 'untitled', artist: artist || 'unknown artist', ...file };
-  const response = await fetch(apiUrl('/api/encode', query), { method: 'POST', body, signal });
+  const response = await fetch(apiUrl('/api/encode', { ...songToSave(song), ...file }), {
+    method: 'POST',
+    body,
+    signal,
+  });
   return readAnswer(response, 'Failed to encode');
 }
 

@@ -1,9 +1,11 @@
 /** What a single song and a list both need: the right recording, and the server's word about its file. */
 
-import type { FileChoice, SavedFile } from '../../../shared/api';
+import type { FileChoice, SavedFile, SongToSave } from '../../../shared/api';
+import { changeKey } from '../../../shared/songs/track-key';
 import type { Track } from '../../../shared/track';
 import { lookupByQuery, needsLookup } from '../../player/stream/lookup';
 import { apiUrl } from '../../shell/api';
+import { trackArtCandidates } from '../../shell/covers/covers';
 
 export const NOT_FOUND = 'Failed to locate track audio stream';
 
@@ -27,17 +29,33 @@ export async function findRecording(song: Track, find: FindUpload = findByName):
   const found = await find(song).catch(() => null);
   if (!found) throw new DownloadError(NOT_FOUND, 404);
   const { id, url, platform, duration } = found;
-  return { ...song, id, url, platform, duration };
+  const recording = { ...song, duration };
+  changeKey(recording, { id, url, platform });
+  return recording;
 }
 
 function findByName(song: Track): Promise<Track | null> {
   return lookupByQuery({ ...song, searchQuery: song.searchQuery || `${song.artist} ${song.title}` });
 }
 
+/** What the file will hold beside the sound, and by what it is found again. */
+export function songToSave(song: Track): SongToSave {
+  const { id, formerKey, title, artist, duration } = song;
+  const thumbnail = trackArtCandidates(song).find((address) => address.startsWith('https:'));
+  return {
+    id,
+    formerKey,
+    title: title || 'untitled',
+    artist: artist || 'unknown artist',
+    duration,
+    thumbnail,
+  };
+}
+
 /** Has the server fetch, encode and save the song. */
 export async function orderFile(song: Track, file: FileChoice, signal: AbortSignal): Promise<SavedFile> {
-  const { url, id, title, artist } = song;
-  const response = await fetch(apiUrl('/api/download', { url, id, title, artist, ...file }), { signal });
+  const order = { url: song.url, ...songToSave(song), ...file };
+  const response = await fetch(apiUrl('/api/download', order), { signal });
   return readAnswer(response, 'Failed to download');
 }
 

@@ -21,7 +21,6 @@ import { chosenEncoding, wantsEffects } from './choices';
 import { isOnOffer, type Offer, runDownload, showOffer, tellFailure } from './download-dialog';
 import { saveSongAsFile } from './download-song';
 import { effectsOf } from './effects';
-import type { FindUpload } from './orders';
 import { parseTimeInputToSeconds } from './time-input';
 
 /** For one of the listener's own files, which is saved already, the dialog only trims. */
@@ -41,7 +40,7 @@ function openDownloadModal(track: Track): void {
     find,
     title: Tm(isOwn ? 'Trim best part' : 'Download track'),
     label: () => Tm('Download {0}', [chosenEncoding().format.toUpperCase()]),
-    confirm: () => download(track, find, length),
+    confirm: () => download(track, offer, length),
   };
   showOffer(offer);
   void offerToDelete(track, offer);
@@ -63,7 +62,7 @@ function trimFields(): (HTMLInputElement | null)[] {
   return [byId('trim-start', 'input'), byId('trim-end', 'input')];
 }
 
-async function download(track: Track, find: FindUpload | undefined, length: number): Promise<void> {
+async function download(track: Track, offer: Offer, length: number): Promise<void> {
   const [start = 0, end = length] = trimFields().map((field) => parseTimeInputToSeconds(field?.value ?? ''));
   if (Math.min(end, length) <= start) {
     showToast(Tm('Trim end must be after start'), 'error');
@@ -75,9 +74,10 @@ async function download(track: Track, find: FindUpload | undefined, length: numb
   showToast(Tm('Downloading: {0}', [`${track.title || 'Track'} (.${file.format})`]));
   await runDownload(async (signal) => {
     try {
-      const path = await saveSongAsFile({ track, find }, file, effects, signal);
+      const path = await saveSongAsFile({ track, find: offer.find }, file, effects, signal);
       showToast(Tm('Download complete: saved to {0}', [path]));
-      closeModal(el.downloadModal);
+      // The listener may have gone on to another song in this dialog.
+      if (isOnOffer(offer)) closeModal(el.downloadModal);
     } catch (error) {
       if (signal.aborted) return;
       console.error('Download error:', error);
@@ -89,11 +89,11 @@ async function download(track: Track, find: FindUpload | undefined, length: numb
 async function offerToDelete(track: Track, offer: Offer): Promise<void> {
   const button = byId('btn-delete-offline');
   if (!button || !(await isCached(track)) || !isOnOffer(offer)) return;
-  button.onclick = () => void deleteOfflineFile(track.id);
+  button.onclick = () => void deleteOfflineFile(track.id, offer);
   button.classList.remove('hidden');
 }
 
-async function deleteOfflineFile(id: string): Promise<void> {
+async function deleteOfflineFile(id: string, offer: Offer): Promise<void> {
   const answer = await api('POST /api/offline-delete', { query: { id } }).catch((error) => ({
     success: false,
     error,
@@ -105,7 +105,7 @@ async function deleteOfflineFile(id: string): Promise<void> {
   }
   showToast(Tm('Track removed from offline cache'));
   void updateOfflineStorageUI();
-  closeModal(el.downloadModal);
+  if (isOnOffer(offer)) closeModal(el.downloadModal);
 }
 
 export function setUpSongDownloads(): void {

@@ -4,9 +4,10 @@ import { api } from '../../shell/api';
 import { el } from '../../shell/elements';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
+import { areSaved } from '../saved-songs';
 import { taste } from '../taste';
 
-/** The server looks for no more in one request. */
+/** More than anybody skips through, and one request. */
 const MOST_SONGS = 500;
 
 /** Null while nothing speaks against the network. */
@@ -33,9 +34,7 @@ export async function passOverUnsaved(): Promise<void> {
   const { queue, queueIndex } = state;
   const songs = [...queue.slice(queueIndex + 1), ...queue.slice(0, Math.max(0, queueIndex))];
   const tracks = songs.filter(({ platform }) => platform !== 'local').slice(0, MOST_SONGS);
-  const names = tracks.map(({ id, title, artist }) => ({ id, title, artist }));
-  const answer = await api('POST /api/downloaded-status', { body: { tracks: names } }).catch(() => null);
-  const isSaved = answer?.success ? answer.downloaded : [];
+  const isSaved = await areSaved(tracks).catch(() => []);
   outOfReach = new WeakSet(tracks.filter((_, index) => !isSaved[index]));
 }
 

@@ -9,6 +9,7 @@ import { become } from '../become';
 import { markPaused } from '../controls/play-state';
 import type { Load } from '../load';
 import { playSmooth } from '../playback';
+import { areSaved } from '../saved-songs';
 import { applyAudioSettings } from '../sound/engine';
 import { attachHls, dropHls, loadHls } from './hls';
 import { setTrackLoading } from './loading';
@@ -62,7 +63,7 @@ interface Search {
  */
 export async function findStream(search: Search): Promise<boolean> {
   const { track, signal } = search;
-  if (needsLookup(track) && track.searchQuery) {
+  if (needsLookup(track) && track.searchQuery && !(await isSaved(track))) {
     const found = await lookupByQuery(track).catch(() => null);
     if (signal.aborted) return false;
     // The song's own address is a page of search results: it would play some other song.
@@ -70,6 +71,12 @@ export async function findStream(search: Search): Promise<boolean> {
     adopt(track, found);
   }
   return attachStream(search);
+}
+
+/** Such a song plays without a network too. */
+async function isSaved(track: Track): Promise<boolean> {
+  const [saved = false] = await areSaved([track]).catch(() => []);
+  return saved;
 }
 
 /** A song known by name becomes the recording that was found for it. */

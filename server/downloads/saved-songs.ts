@@ -1,0 +1,187 @@
+import { readdir, stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { SavedFile } from '../../shared/api';
+import { AUDIO_EXTS, extensionOf } from '../../shared/audio-file-check';
+import { withoutTopic } from '../../shared/names';
+import { sendText } from '../answers';
+import { sendFileWithRange } from '../file-range';
+import type { Served } from '../handler';
+import { moveIntoPlace } from '../move-into-place';
+import { readableFields, readJsonFile, writeJsonFile } from '../state-files';
+import { getDownloadsDir, markOf, savedName } from './download-folder';
+import { type Encoding, LOSSLESS } from './encoding';
+import { lengthOf } from './sound-length';
+
+/**
+ * Which song each file of the download folder is. Two recordings can share a name, so a record beside the files
+ * tells. Those without an entry, from earlier versions or put there by the listener, count by name and length.
+ */
+
+const RECORD = '.selvo-songs.json';
+
+/** Services measure one recording a little differently. */
+const LENGTH_SLACK_S = 10;
+
+const FOLDER_GOOD_FOR_MS = 15_000;
+
+interface Entry {
+  /** The song's ids; those of a part or a changed version end in its mark. */
+  songs: string[];
+  /** A file of another size was changed or replaced since. */
+  bytes: number;
+}
+
+/** By file name. */
+type SongRecord = Map<string, Entry>;
+
+interface Folder {
+  record: SongRecord;
+  /** The names of the recorded files, by song. */
+  bySong: Map<string, string[]>;
+  /** Those of the others, by the name without its ending in lower case. */
+  byName: Map<string, string[]>;
+}
+
+export interface SoughtSong {
+  id: string;
+  title: string;
+  artist: string;
+  /** Seconds, 0 when unknown. */
+  duration: number;
+}
+
+let known: { dir: string; until: number; folder: Promise<Folder> } | null = null;
+
+/** The file that holds the song, in the given format or else in any; null when there is none. */
+export async function findDownloadedFile(
+  { id, title, artist, duration }: SoughtSong,
+  { dir = getDownloadsDir(), format = '' } = {},
+): Promise<string | null> {
+  if (!id && !title && !artist) return null;
+  if (known?.dir !== dir || known.until < Date.now()) {
+    known = { dir, until: Date.now() + FOLDER_GOOD_FOR_MS, folder: readFolder(dir) };
+  }
+  const { record, bySong, byName } = await known.folder;
+  // Earlier versions named many an artist by a channel.
+  const by = withoutTopic(artist);
+  const names =
+    title || artist ? [by, `${by} - Topic`].map((name) => savedName(name, title).toLowerCase()) : [];
+  const files = [
+    ...(bySong.get(id || nameKey(artist, title)) ?? []),
+    ...names.flatMap((name) => byName.get(name) ?? []),
+  ];
+  for (const name of files) {
+    if (format && extensionOf(name) !== format) continue;
+    if (await holdsSong(path.join(dir, name), record.get(name), duration)) return name;
+  }
+  return null;
+}
+
+/** Stands in for the id of a song without one. */
+function nameKey(artist: string, title: string): string {
+  return savedName(withoutTopic(artist), title).toLowerCase();
+}
+
+async function holdsSong(file: string, entry: Entry | undefined, duration: number): Promise<boolean> {
+  const bytes = await sizeOf(file);
+  if (!bytes || bytes === entry?.bytes) return bytes > 0;
+  const seconds = duration && (await lengthOf(file));
+  return !seconds || Math.abs(seconds - duration) <= LENGTH_SLACK_S;
+}
+
+async function sizeOf(file: string): Promise<number> {
+  return (await stat(file).catch(() => null))?.size ?? 0;
+}
+
+async function readFolder(dir: string): Promise<Folder> {
+  const entries = await readdir(dir, { withFileTypes: true }).catch(() => []);
+  const names = entries.filter((entry) => entry.isFile() && isSong(entry.name)).map(({ name }) => name);
+  // Of several formats the best one plays.
+  names.sort((a, b) => Number(isLossless(b)) - Number(isLossless(a)));
+  const record = names.length ? readRecord(dir) : new Map();
+  const folder: Folder = { record, bySong: new Map(), byName: new Map() };
+  for (const name of names) {
+    const songs = record.get(name)?.songs;
+    for (const song of songs ?? []) add(folder.bySong, song, name);
+    if (!songs) add(folder.byName, path.parse(name).name.toLowerCase(), name);
+  }
+  return folder;
+}
+
+function add(lists: Map<string, string[]>, key: string, name: string): void {
+  lists.set(key, [...(lists.get(key) ?? []), name]);
+}
+
+function isSong(name: string): boolean {
+  return AUDIO_EXTS.includes(extensionOf(name));
+}
+
+function isLossless(name: string): boolean {
+  return LOSSLESS.includes(extensionOf(name));
+}
+
+export async function handleDownloadedTrack(call: Served<'GET /api/downloaded-track'>): Promise<void> {
+  const name = path.basename(call.query.name ?? '');
+  const sent = isSong(name) && (await sendFileWithRange(call, path.join(getDownloadsDir(), name)));
+  if (!sent) sendText(call.response, 404, 'File not found in downloads');
+}
+
+// ---- Keeping a song
+
+let keeping: Promise<unknown> = Promise.resolve();
+
+/**
+ * Moves a finished file into the folder, under the song's name or, where another song or the listener has that, one
+ * like it. Only an older file of the same song that we wrote gives way. One goes after the other: two songs of one
+ * name would find it free.
+ */
+export function keepSong(file: string, encoding: Encoding, directory: string): Promise<SavedFile> {
+  const kept = keeping.then(() => place(file, encoding, directory));
+  keeping = kept.catch(() => {});
+  return kept;
+}
+
+async function place(file: string, encoding: Encoding, directory: string): Promise<SavedFile> {
+  const { ids, artist, title } = encoding;
+  const record = readRecord(directory);
+  const names = await readdir(directory);
+  const mark = markOf(encoding);
+  const songs = (ids.length ? ids : [nameKey(artist, title)]).map((id) => id + mark);
+  const isSame = (name: string) => record.get(name)?.songs.some((song) => songs.includes(song));
+  const mayReplace = async (name: string) =>
+    // Effects change from one time to the next.
+    !encoding.hasEffects &&
+    isSame(name) &&
+    (await sizeOf(path.join(directory, name))) === record.get(name)?.bytes;
+
+  const freeName = async (): Promise<string> => {
+    for (let count = 1; ; count++) {
+      const base = savedName(artist, title, count > 1 ? `${mark} (${count})` : mark);
+      const alike = names.filter((name) => path.parse(name).name.toLowerCase() === base.toLowerCase());
+      if (alike.some((name) => record.has(name) && !isSame(name))) continue;
+      const older = alike.find((name) => extensionOf(name) === encoding.format);
+      if (!older) return `${base}.${encoding.format}`;
+      if (await mayReplace(older)) return older;
+    }
+  };
+
+  const filename = await freeName();
+  const bytes = await sizeOf(file);
+  await moveIntoPlace(file, path.join(directory, filename));
+  record.set(filename, { songs: [...new Set([...(record.get(filename)?.songs ?? []), ...songs])], bytes });
+  const present = new Set([...names, filename]);
+  const entries = [...record].filter(([name]) => present.has(name));
+  // Without it, the file counts by its name.
+  writeJsonFile(path.join(directory, RECORD), Object.fromEntries(entries));
+  known = null;
+  return { filename, directory };
+}
+
+function readRecord(dir: string): SongRecord {
+  const record: SongRecord = new Map();
+  for (const [name, value] of Object.entries(readJsonFile(path.join(dir, RECORD)))) {
+    const { songs, bytes = 0 } = readableFields<Entry>(value, { songs: ['object'], bytes: ['number'] });
+    if (Array.isArray(songs)) record.set(name, { songs: songs.map(String), bytes });
+  }
+  return record;
+}

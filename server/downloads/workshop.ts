@@ -1,0 +1,47 @@
+import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { SavedFile } from '../../shared/api';
+import { getDownloadsDir } from './download-folder';
+import type { Encoding } from './encoding';
+import { keepSong } from './saved-songs';
+
+/** Files on their way into the download folder. */
+
+/** A folder for one piece of work, on the same disk as the finished songs. */
+export interface Workshop {
+  folder: string;
+  /** Moves a finished file among the songs. */
+  keep(file: string, encoding: Encoding): Promise<SavedFile>;
+}
+
+/**
+ * Whatever fails or is cancelled in its own workshop has touched no other file: the workshop is deleted afterwards
+ * with everything in it, and nothing else ever is.
+ */
+export async function inWorkshop<Result>(work: (workshop: Workshop) => Promise<Result>): Promise<Result> {
+  const directory = getDownloadsDir();
+  const tmp = unfinishedDir(directory);
+  await mkdir(tmp, { recursive: true });
+  const folder = await mkdtemp(path.join(tmp, 'run_'));
+  try {
+    return await work({ folder, keep: (file, encoding) => keepSong(file, encoding, directory) });
+  } finally {
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
+  }
+}
+
+export function unfinishedDir(directory = getDownloadsDir()): string {
+  return path.join(directory, '.tmp');
+}
+
+/** Workshops and raw sound. Other programs may use a folder of the same name. */
+const UNFINISHED = /^(?:run_[A-Za-z\d]{6}|(?:raw|render)_\d+_[a-z\d]{6}\.wav)$/;
+
+/** For the start: removes what downloads were working on when the application last ended. */
+export async function dropUnfinishedDownloads(): Promise<void> {
+  const dir = unfinishedDir();
+  for (const name of await readdir(dir).catch(() => [])) {
+    if (UNFINISHED.test(name))
+      await rm(path.join(dir, name), { recursive: true, force: true }).catch(() => {});
+  }
+}
