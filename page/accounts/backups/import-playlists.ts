@@ -8,6 +8,7 @@ import { pool } from '../../shell/base';
 import { closeModal } from '../../shell/dialogs';
 import { el } from '../../shell/elements';
 import { playlistRoom } from '../../shell/rights';
+import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm, Tn } from '../../shell/words';
 import { playlistCount } from './counts';
@@ -67,12 +68,13 @@ async function findSongs(songs: readonly SongToFind[]): Promise<Map<SongToFind, 
   const finding = songs.length > 1 ? 'Finding {0} songs on YouTube…' : 'Finding {0} song on YouTube…';
   showToast(Tm(finding, [songs.length]));
 
+  const source = state.platform;
   let failures = 0;
   let isCutShort = false;
   await pool(songs, LOOKUPS_AT_ONCE, async (song) => {
     isCutShort ||= failures >= GIVE_UP_AFTER;
     if (isCutShort) return;
-    const answer = await matchPart([song]);
+    const answer = await matchPart([song], source);
     const [match] = answer;
     if (match) matches.set(song, match);
     failures = match ? 0 : failures + answer.failStats.errors;

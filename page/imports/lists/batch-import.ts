@@ -46,8 +46,9 @@ export async function importLibrary(
   const total = countSongs({ likes: library.likes, playlists: wanted });
   if (!total) return '';
   let [done, found, errors] = [0, 0, 0];
+  const source = state.platform;
   const match = async (songs: readonly ImportSong[]): Promise<Track[]> => {
-    const matches = await matchPart(songs, (more) => onProgress(done + more, total));
+    const matches = await matchPart(songs, source, (more) => onProgress(done + more, total));
     done += songs.length;
     found += matches.length;
     errors += matches.failStats.errors;

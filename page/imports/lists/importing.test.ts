@@ -85,6 +85,14 @@ describe('a library', () => {
     expect(playlists()).toEqual(['Mine: three', 'Mine: ']);
   });
 
+  test('is looked up on one source, whatever the listener searches on meanwhile', async () => {
+    state.platform = 'soundcloud';
+    const importing = run('one', 'two');
+    state.platform = 'youtube';
+    await importing;
+    expect(asked).toEqual(['soundcloud: one', 'soundcloud: two']);
+  });
+
   test('is not imported where no search answered', async () => {
     await expect(run('down', 'down')).rejects.toThrow(SEARCH_UNRESPONSIVE);
     expect(playlists()).toEqual([]);

@@ -39,7 +39,7 @@ export async function matchSpotifyTracks(
   onProgress?: OnProgress,
 ): Promise<Matches> {
   const list = Array.isArray(songs) ? songs : [];
-  const matches = await matchPart(list, onProgress);
+  const matches = await matchPart(list, state.platform, onProgress);
   failIfUnanswered(matches.failStats.errors, list.length);
   return matches;
 }
@@ -48,15 +48,22 @@ export function failIfUnanswered(errors: number, total: number): void {
   if (total > 0 && errors === total) throw new Error(SEARCH_UNRESPONSIVE);
 }
 
-/** One list of several. A short one may fail whole: whether the search is down shows only in all of them. */
-export async function matchPart(songs: readonly WantedSong[], onProgress?: OnProgress): Promise<Matches> {
+/**
+ * One list of several. A short one may fail whole: whether the search is down shows only in all of them. All are
+ * looked up on one source, whatever the listener searches on meanwhile.
+ */
+export async function matchPart(
+  songs: readonly WantedSong[],
+  source: SearchPlatform,
+  onProgress?: OnProgress,
+): Promise<Matches> {
   const failures: string[] = [];
   let done = 0;
   let isStopped = false;
   onProgress?.(0, songs.length);
   const results = await pool(songs, SONGS_AT_ONCE, async (song) => {
     if (isStopped) return [];
-    const { track, failure } = await find(song, () => isStopped);
+    const { track, failure } = await find(song, source, () => isStopped);
     if (failure) failures.push(failure);
     done++;
     if (done === GIVE_UP_AFTER && failures.length === done) isStopped = true;
@@ -73,11 +80,12 @@ export async function matchPart(songs: readonly WantedSong[], onProgress?: OnPro
 /** There is a `failure` only where not one search answered. */
 async function find(
   song: WantedSong,
+  source: SearchPlatform,
   isStopped: () => boolean,
 ): Promise<{ track?: Track; failure?: string }> {
   let isAnswered = false;
   let failure = '';
-  for (const search of searchesFor(song)) {
+  for (const search of searchesFor(song, source)) {
     if (isStopped()) break;
     try {
       const track = pickBestMatch(song, await candidatesOf(search));
@@ -91,8 +99,7 @@ async function find(
 }
 
 /** YouTube Music comes first: it has the recordings themselves, where YouTube has their videos. */
-function searchesFor(song: WantedSong): Search[] {
-  const chosen = state.platform;
+function searchesFor(song: WantedSong, chosen: SearchPlatform): Search[] {
   const sources: SearchPlatform[] = chosen === 'youtube' ? ['ytmusic', chosen] : [chosen];
   const queries = matchQueries(song);
   const searches = sources.flatMap((platform) => queries.map((q) => ({ q, platform })));
