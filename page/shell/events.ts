@@ -81,6 +81,8 @@ export interface PageEvents {
   'plovik:listens': undefined;
   /** The side drawer opened, closed, or shows its other tab. */
   'plovik:drawer': undefined;
+  /** The window is about to become the mini player. */
+  'plovik:mini-opens': undefined;
   /** The window came back in sight. */
   'plovik:window-shown': undefined;
   /** The window went out of sight. */

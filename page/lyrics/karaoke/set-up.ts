@@ -41,6 +41,8 @@ function followPlayer(): void {
   const whileOpen = (run: () => unknown) => () => {
     if (state.isTvKaraokeOpen) run();
   };
+  // The player would lie under it.
+  on('plovik:mini-opens', closeTvKaraoke);
   on('plovik:song-shown', whileOpen(updateTvKaraokeMeta));
   on('plovik:song-renamed', whileOpen(updateTvKaraokeMeta));
   on('plovik:lyrics', whileOpen(syncTvLayout));

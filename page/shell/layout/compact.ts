@@ -1,6 +1,7 @@
 /** The window as small as the mini player shows the title bar and the player bar alone. */
 
 import { byId } from '../elements';
+import { emit } from '../events';
 import { isBooting } from '../start/boot';
 import { get } from '../storage/settings';
 
@@ -20,6 +21,7 @@ function checkCompactLayout(): void {
 
 /** Turns the window into the mini player, or back. */
 export async function toggleMiniWindow(): Promise<void> {
+  if (!isMiniWindow) emit('plovik:mini-opens');
   isMiniWindow = (await window.hostAPI?.toggleMiniWindow()) ?? false;
   if (isMiniWindow && get('miniLyrics')) {
     await window.hostAPI?.setMiniLyrics(true).catch(() => false);
