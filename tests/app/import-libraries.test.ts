@@ -8,7 +8,7 @@ import { playlists } from '../world/catalogue/playlists';
 import { inWorld, world } from '../world/control';
 import { Application } from './application';
 import { endOf, openImport, storedPlaylists } from './imports';
-import { storedList, storeList } from './lists';
+import { readToast, storedList, storeList } from './lists';
 
 describe.skipIf(!inWorld)('importing a whole library', () => {
   const songs = (playlists()[0]?.songs ?? []).map((song) => ({ title: song.title, artist: credit(song) }));
@@ -112,6 +112,11 @@ describe.skipIf(!inWorld)('importing a whole library', () => {
   test('after a Spotify login, playlists that are refused are left out if the listener agrees', async () => {
     const dialog = await openImport(page, 'Spotify', 'Log in');
     const logIn = dialog.getByRole('button', { name: 'Log in with Spotify' });
+    const opened = () => readFile(join(tools, 'opened'), 'utf8').catch(() => '');
+    await dialog.getByRole('link').click();
+    await expect.poll(opened).toBe('https://developer.spotify.com/dashboard\n');
+    await dialog.locator('#sp-redirect-uri').click();
+    await readToast(page, 'Redirect URI copied');
     await dialog.getByPlaceholder('Client ID').fill('a'.repeat(31));
     expect([await logIn.isDisabled(), await dialog.locator('[data-action]').isDisabled()]).toEqual([
       true,
@@ -119,7 +124,6 @@ describe.skipIf(!inWorld)('importing a whole library', () => {
     ]);
     await dialog.getByPlaceholder('Client ID').fill('a'.repeat(32));
     await logIn.click();
-    const opened = () => readFile(join(tools, 'opened'), 'utf8').catch(() => '');
     await expect.poll(opened).toMatch(/^https:\/\/accounts\.spotify\.com\/.*\n/);
     await fetch(await opened());
     await dialog.getByText('Connected', { exact: true }).waitFor();

@@ -2,8 +2,11 @@
 
 import { SPOTIFY_CLIENT_ID } from '../../../../shared/imports';
 import { api, apiUrl } from '../../../shell/api';
+import { copyText } from '../../../shell/clipboard';
 import { byId } from '../../../shell/elements';
 import { get, set } from '../../../shell/storage/settings';
+import { showToast } from '../../../shell/toasts';
+import { actAsButton } from '../../../shell/widgets/act-as-button';
 import { fromElsewhere, type OwnText, Tm, type TranslatableMessage } from '../../../shell/words';
 import { showStatus, type Tone } from '../dialog/parts';
 
@@ -22,6 +25,8 @@ export class SpotifyLogin {
       this.allowLogin();
     });
     this.button?.addEventListener('click', () => void this.start());
+    const address = byId('sp-redirect-uri');
+    if (address) actAsButton(address, () => void copyAddress(address.textContent));
   }
 
   reset(): void {
@@ -94,4 +99,9 @@ function askStatus() {
 
 function say(words: OwnText | TranslatableMessage, tone: Tone): void {
   showStatus(byId('sp-login-status'), words, tone);
+}
+
+/** Spotify takes it only to the letter. */
+async function copyAddress(address: string): Promise<void> {
+  if (await copyText(address)) showToast(Tm('Redirect URI copied'), 'success');
 }

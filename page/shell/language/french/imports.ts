@@ -49,8 +49,10 @@ export const imports = {
   'Paste a SoundCloud playlist or track link': 'Colle le lien d’une playlist ou d’un titre SoundCloud',
   'Paste a Yandex Music playlist, album or song link':
     'Colle un lien Yandex Music : playlist, album ou titre',
-  '{0}) Open https://developer.spotify.com/dashboard and create an app. {1}) Add this exact Redirect URI:':
-    '{0}) Ouvre https://developer.spotify.com/dashboard et crée une application. {1}) Ajoute exactement cette Redirect URI :',
+  '{0}) Open': '{0}) Ouvre',
+  'and create an app. {0}) Add this exact Redirect URI:':
+    'et crée une application. {0}) Ajoute exactement cette Redirect URI :',
+  'Redirect URI copied': 'Redirect URI copiée',
   'Imported {0} tracks': '{0} titres importés',
   'Imported 0 tracks': 'Aucun titre importé',
   'Imported 1 track': '1 titre importé',
@@ -175,6 +177,7 @@ export const imports = {
   'Spotify Playlist': 'Playlist Spotify',
   'Apple Music Playlist': 'Playlist Apple Music',
   'Yandex Music playlist': 'Playlist Yandex Music',
-  'Go to https://privacy.apple.com > Request a copy of your data > Apple Music activity, unzip the archive, then pick the playlist/library files here. No login needed.':
-    'Va sur https://privacy.apple.com > Demander une copie de tes données > Activité Apple Music, décompresse l’archive, puis choisis ici les fichiers des playlists et de la bibliothèque. Pas besoin de te connecter.',
+  'Go to': 'Va sur',
+  '> Request a copy of your data > Apple Music activity, unzip the archive, then pick the playlist/library files here. No login needed.':
+    '> Demander une copie de tes données > Activité Apple Music, décompresse l’archive, puis choisis ici les fichiers des playlists et de la bibliothèque. Pas besoin de te connecter.',
 };
