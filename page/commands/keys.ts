@@ -6,7 +6,7 @@
 import { closeTrackContextMenu } from '../library/songs/song-menu';
 import { closeTvkPanel, isTvkPanelOpen } from '../lyrics/karaoke/panel';
 import { closeTvKaraoke, openTvKaraoke } from '../lyrics/karaoke/view';
-import { closeSyncMode, isSyncMode, stampNextLine } from '../lyrics/own/tap-sync';
+import { isSyncMode, leaveSyncMode, stampNextLine } from '../lyrics/own/tap-sync';
 import { seekBy } from '../player/controls/scrubber';
 import { adjustVolume } from '../player/controls/volume';
 import { playNext, playPrev } from '../player/queue/queue-moves';
@@ -136,7 +136,7 @@ function closeNearest(focused: EventTarget | null): boolean {
   if (document.querySelector('.track-context-menu')) {
     closeTrackContextMenu();
   } else if (dialog === el.syncModeOverlay) {
-    closeSyncMode();
+    leaveSyncMode();
   } else if (dialog) {
     closeModal(dialog);
   } else if (isRailDrawerOpen()) {

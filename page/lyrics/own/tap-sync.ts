@@ -9,7 +9,7 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { make } from '../../shell/widgets/make';
 import { showName } from '../../shell/widgets/show-name';
-import { I18N, Tm } from '../../shell/words';
+import { I18N, T, Tm } from '../../shell/words';
 import { UNTIMED } from '../line-times';
 import { lrcStamp, writeLrc } from '../lrc';
 import { type SongName, songName } from '../song-query';
@@ -36,7 +36,14 @@ export function stampNextLine(): void {
   else togglePlayPause();
 }
 
-export function closeSyncMode(): void {
+/** For every way out but saving, a stray click beside the card among them. */
+export function leaveSyncMode(): void {
+  const hasStamps = syncState?.lines.some(({ time }) => time >= 0);
+  if (!hasStamps || window.confirm(T('Close without saving? The times you tapped will be lost.')))
+    closeSyncMode();
+}
+
+function closeSyncMode(): void {
   syncState = null;
   closeModal(el.syncModeOverlay);
 }
@@ -120,6 +127,6 @@ export function setUpTapSync(): void {
   byId('btn-sync-lyrics')?.addEventListener('click', openSyncMode);
   byId('btn-restart-sync')?.addEventListener('click', restartSync);
   byId('btn-save-sync')?.addEventListener('click', () => void saveSyncAndExit());
-  byId('btn-cancel-sync')?.addEventListener('click', closeSyncMode);
-  onBackdropClick(el.syncModeOverlay, closeSyncMode);
+  byId('btn-cancel-sync')?.addEventListener('click', leaveSyncMode);
+  onBackdropClick(el.syncModeOverlay, leaveSyncMode);
 }

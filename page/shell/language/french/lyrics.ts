@@ -105,6 +105,8 @@ export const lyrics = {
   'Press play, then click or tap each line when you hear it':
     'Lance la lecture, puis clique sur chaque ligne quand tu l’entends',
   'The song changed. Save or restart the sync.': 'Le titre a changé. Enregistre ou recommence le calage.',
+  'Close without saving? The times you tapped will be lost.':
+    'Fermer sans enregistrer ? Les temps que tu as marqués seront perdus.',
   'Sync restarted': 'Calage recommencé',
   'Failed to save synced lyrics: {0}': 'Impossible d’enregistrer le calage : {0}',
   'Synced lyrics saved': 'Calage enregistré',
