@@ -23,6 +23,8 @@ export interface Track {
   searchQuery?: string;
   /** The key that it had in its lists before its upload was found. */
   formerKey?: string;
+  /** On songs of a short link whose names couldn't be asked for yet. */
+  needsInfo?: true;
   /** Epoch ms, on favourites and playlist songs. */
   addedAt?: number;
   /** Epoch ms, on history entries. */

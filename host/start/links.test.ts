@@ -3,13 +3,13 @@ import { linkIn } from './links';
 
 vi.mock('electron', () => ({}));
 
-const long = (length: number) => `plovik://${'a'.repeat(length)}`;
+const long = (length: number) => 'plovik://'.padEnd(length, 'a');
 
 test.each<[string, unknown[], string | undefined]>([
   ['the first of two', ['/opt/SELVO', 'plovik://link?code=A-1', 'plovik://x'], 'plovik://link?code=A-1'],
   ['capitals', ['PLOVIK://playlist?p=a%20b'], 'PLOVIK://playlist?p=a%20b'],
-  ['the longest', [long(4000)], long(4000)],
-  ['one too long', [long(4001)], undefined],
+  ['the longest', [long(30_000)], long(30_000)],
+  ['one too long', [long(30_001)], undefined],
   ['an empty one', ['plovik://'], undefined],
   ['a part of an argument', ['--open=plovik://x'], undefined],
   ['a quote', ["plovik://x'"], undefined],

@@ -1,4 +1,5 @@
 import { app } from 'electron';
+import { LONGEST_LINK } from '../../shared/app-link';
 import { registerAppImage } from '../install/launcher';
 import { backToMusic } from '../universes/universes';
 import { loadPage, mainWindow, showMainWindow } from '../window/main-window';
@@ -8,14 +9,18 @@ import { parityFolder } from './parity-run';
 const SCHEME = 'plovik';
 
 /** A whole argument. None of these characters needs quoting on any way that a link takes. */
-const LINK = /^plovik:\/\/[\w/?=&%.~+-]{1,4000}$/i;
+const LINK = /^plovik:\/\/[\w/?=&%.~+-]+$/i;
 
 /** Clicked, and not yet handed to the music page. A newer one takes its place. */
 let pending: string | null = null;
 
 /** The application link among a copy's arguments. */
 export function linkIn(argv: readonly unknown[]): string | undefined {
-  return argv.find((argument): argument is string => typeof argument === 'string' && LINK.test(argument));
+  return argv.find(isLink);
+}
+
+function isLink(argument: unknown): argument is string {
+  return typeof argument === 'string' && argument.length <= LONGEST_LINK && LINK.test(argument);
 }
 
 /** Links of the application's own scheme open it on its music page: shared playlists and device codes. */

@@ -6,7 +6,7 @@ import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { openPlaylistDetail } from '../playlists/playlist-page';
-import { createPlaylist } from '../playlists/playlists';
+import { createPlaylist, savePlaylists } from '../playlists/playlists';
 import { PlovikShare } from './plovik-share';
 import type { SharedPlaylist } from './share-payload';
 
@@ -67,7 +67,17 @@ function freeName(name: string): string {
   return free;
 }
 
+/** Asks for the names that couldn't be had when their link was opened. */
+async function nameSharedSongs(): Promise<void> {
+  const nameless = state.playlists.flatMap(({ tracks }) => tracks).filter(({ needsInfo }) => needsInfo);
+  if (!nameless.length) return;
+  await PlovikShare.fillInfo(nameless);
+  if (nameless.some(({ needsInfo }) => !needsInfo)) savePlaylists();
+}
+
 export function setUpPlaylistLinks(): void {
+  requestIdleCallback(() => void nameSharedSongs());
+  window.addEventListener('online', () => void nameSharedSongs());
   on('plovik:deeplink', (link) => {
     if (/^plovik:\/\/playlist/i.test(link)) void importSharedPlaylist(link);
   });

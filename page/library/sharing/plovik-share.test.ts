@@ -136,7 +136,7 @@ test.each([
   expect(tidy(videoTitle, channel)).toEqual({ title, artist });
 });
 
-test('titles are looked up eight at a time, and a failed lookup costs only its own', async () => {
+test('titles are looked up eight at a time, and one without an answer stays to be asked for', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const shared = await encode({ tracks: Array.from({ length: 20 }, (_, n) => video(n)) });
   const { tracks } = await decode(shared.payload);
@@ -156,6 +156,6 @@ test('titles are looked up eight at a time, and a failed lookup costs only its o
     'YouTube video',
     'Low Water',
   ]);
-  expect(tracks.filter(({ needsInfo }) => needsInfo)).toEqual([]);
+  expect(tracks.filter(({ needsInfo }) => needsInfo)).toEqual([tracks[0]]);
   expect([running.most, onUpdate.mock.calls.length]).toEqual([8, 20]);
 });

@@ -6,18 +6,17 @@
  *   j   the same, uncompressed
  */
 
+import { LONGEST_LINK } from '../../../shared/app-link';
 import type { SongLike } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { isRecord } from '../../shell/base';
 import { type Bytes, deflate, fromBase64Url, inflate, knowsDeflate, toBase64Url } from './bytes';
 import { cut, packTrack, type ShareRow, unpackTrack } from './share-rows';
 
-/** The short form carries no names: `fillInfo` looks them up. */
-export type SharedTrack = Track & { needsInfo?: true };
-
 export interface SharedPlaylist {
   name: string;
-  tracks: SharedTrack[];
+  /** The short form carries no names: `fillInfo` looks them up. */
+  tracks: Track[];
 }
 
 export interface PlaylistToShare {
@@ -29,6 +28,8 @@ const MAX_TRACKS = 500;
 const MAX_NAME = 100;
 const MAX_NAME_BYTES = 255;
 const MAX_PAYLOAD = 400_000;
+/** Leaves room for what stands before it. */
+const LONGEST_WRITTEN = LONGEST_LINK - 100;
 const MAX_INFLATED_BYTES = 4 * 1024 * 1024;
 const ID_BYTES = 8;
 
@@ -46,7 +47,12 @@ export async function encode(playlist: PlaylistToShare): Promise<{ payload: stri
     .filter((row) => row !== null)
     .slice(0, MAX_TRACKS);
   const name = cut(playlist.name || 'Playlist', MAX_NAME);
-  return { payload: shortForm(name, rows) ?? (await longForm(name, rows)), count: rows.length };
+  for (let count = rows.length; ; ) {
+    const some = rows.slice(0, count);
+    const payload = shortForm(name, some) ?? (await longForm(name, some));
+    if (payload.length <= LONGEST_WRITTEN) return { payload, count };
+    count = Math.floor((0.95 * count * LONGEST_WRITTEN) / payload.length);
+  }
 }
 
 function shortForm(name: string, rows: readonly ShareRow[]): string | null {

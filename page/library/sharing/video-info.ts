@@ -1,14 +1,14 @@
 /** Titles and artists for the songs of a short link, which names its videos by id alone. */
 
 import { channelOwner, notesWith, titleParts, UPLOAD_WORDS, withoutTopic } from '../../../shared/names';
+import type { Track } from '../../../shared/track';
 import { isRecord, pool } from '../../shell/base';
-import type { SharedTrack } from './share-payload';
 import { cut, MAX_ARTIST, MAX_TITLE } from './share-rows';
 
 interface LookupOptions {
   fetch?: typeof fetch;
   /** Hears of each song when its lookup has ended, well or not. */
-  onUpdate?: (track: SharedTrack) => void;
+  onUpdate?: (track: Track) => void;
 }
 
 /** Open to any page, without a key. */
@@ -18,26 +18,28 @@ const LOOKUP_MS = 8000;
 
 const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.sharing);
 
-/** A song whose lookup fails keeps the name that it has. */
-export async function fillInfo(tracks: SharedTrack[], options: LookupOptions = {}): Promise<SharedTrack[]> {
+/** A song that YouTube doesn't tell of keeps the name that it has; one that it couldn't be asked for waits on. */
+export async function fillInfo(tracks: Track[], options: LookupOptions = {}): Promise<Track[]> {
   const waiting = tracks.filter(({ needsInfo }) => needsInfo);
   await pool(waiting, AT_A_TIME, async (track) => {
     try {
       Object.assign(track, await lookUp(track.url, options.fetch ?? fetch));
+      delete track.needsInfo;
     } catch (error) {
-      console.warn(`No title for the shared video ${track.id}:`, error);
+      console.warn(`No title yet for the shared video ${track.id}:`, error);
     }
-    delete track.needsInfo;
     options.onUpdate?.(track);
   });
   return tracks;
 }
 
-async function lookUp(watchPage: string, request: typeof fetch): Promise<ReturnType<typeof tidy>> {
+/** Null for a video that is private or gone. */
+async function lookUp(watchPage: string, request: typeof fetch): Promise<ReturnType<typeof tidy> | null> {
   const address = `${OEMBED}?format=json&url=${encodeURIComponent(watchPage)}`;
   const response = await request(address, { signal: AbortSignal.timeout(LOOKUP_MS) });
+  if (response.status === 429 || response.status >= 500) throw new Error(`status ${response.status}`);
   const answer: unknown = response.ok && (await response.json());
-  if (!isRecord(answer) || !answer.title) throw new Error(`status ${response.status}`);
+  if (!isRecord(answer) || !answer.title) return null;
   return tidy(String(answer.title), String(answer.author_name ?? ''));
 }
 
