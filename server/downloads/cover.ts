@@ -8,6 +8,8 @@ import { runFfmpeg } from './ffmpeg';
 
 const FETCH_LIMIT_MS = 6000;
 
+const FRAME = /^(https:\/\/i\d?\.ytimg\.com\/vi\/[\w-]+\/)\w+\.jpg(?:\?.*)?$/;
+
 /**
  * The picture that goes into a song's file, as a JPEG file in the folder: the one that the lists show, or else the
  * `fetched` one that came with the sound. Undefined where there is none; a song is never lost for its picture.
@@ -18,12 +20,18 @@ export async function findCover(
   folder: string,
   signal: AbortSignal,
 ): Promise<string | undefined> {
+  const given = [picture];
+  const came = reader(fetched ?? '');
+  // The lists show a video's frame in a small size.
+  const isFrame = FRAME.test(picture);
+  if (isFrame) given.unshift(picture.replace(FRAME, '$1maxresdefault.jpg'));
   const places = [
-    async () => (isSafeMediaUrl(picture) ? fetchPicture(picture, { limitMs: FETCH_LIMIT_MS }) : null),
+    ...(isFrame ? [came] : []),
+    ...given.map((address) => () => fetchCover(address)),
     ...ids.flatMap((id) =>
       [localCoverPath(id) ?? '', path.join(core.thumbnailsDir, `${id}.jpg`)].map(reader),
     ),
-    reader(fetched ?? ''),
+    came,
   ];
   for (const look of places) {
     const bytes = await look().catch(() => null);
@@ -31,6 +39,10 @@ export async function findCover(
     if (cover) return cover;
   }
   return undefined;
+}
+
+async function fetchCover(address: string): Promise<Buffer | null> {
+  return isSafeMediaUrl(address) ? fetchPicture(address, { limitMs: FETCH_LIMIT_MS }) : null;
 }
 
 function reader(file: string): () => Promise<Buffer | null> {

@@ -53,8 +53,9 @@ describe.skipIf(!inWorld)('saving a list', () => {
     await world.trouble('yt-dlp', { status: 429, times: 2, about: refused.id });
     await world.trouble('yt-dlp', { body: 'Video unavailable', about: broken.id });
     // Or another upload would be saved.
-    for (const search of ['www.youtube.com/results', 'api-v2.soundcloud.com'])
-      await world.trouble(search, { status: 503 });
+    await world.trouble('www.youtube.com/results', { status: 503 });
+    await world.trouble('api-v2.soundcloud.com', { status: 503 });
+    await world.trouble('yt-dlp', { status: 503, about: 'scsearch' });
     await press('Download all songs');
     await press('Download 6 tracks');
     // The waits are long, so the page's clock is hurried.
@@ -140,6 +141,8 @@ describe.skipIf(!inWorld)('saving a list', () => {
       expect(hearFile(join(folder, `${credit(song)} - ${song.title}.wav`)).pitch).toBe(song.pitch);
     }
     await press('Album downloaded');
-    await readToast(page, 'This album is already downloaded');
+    await page.locator('.plovik-toast', { hasText: 'This album is already downloaded' }).waitFor();
+    await press('Another format');
+    await page.getByRole('button', { name: `Download ${album.songs.length} tracks` }).waitFor();
   });
 });

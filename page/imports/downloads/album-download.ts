@@ -54,17 +54,25 @@ function renderAlbumDownloadButton(): void {
 }
 
 function downloadAlbum(record: AlbumDownload): void {
-  const { name, tracks, resolve, progress } = record;
+  const { tracks, progress } = record;
+  if (progress) {
+    showToast(Tm('This album is downloading: {0}', [progress]));
+    return;
+  }
   const missing = missingOf(record);
-  if (progress || !missing.length) {
-    showToast(
-      Tm(progress ? 'This album is downloading: {0}' : 'This album is already downloaded', [progress]),
-    );
+  if (!missing.length) {
+    const again = { label: Tm('Another format'), run: () => offerSongs(record, tracks) };
+    showToast(Tm('This album is already downloaded'), 'info', null, again);
     return;
   }
   const present = tracks.length - missing.length;
   if (present)
     showToast(Tm('{0} of {1} songs are already downloaded: getting the rest', [present, tracks.length]));
+  offerSongs(record, missing);
+}
+
+function offerSongs(record: AlbumDownload, tracks: readonly Track[]): void {
+  const { name, resolve } = record;
   const showProgress = (text: string) => {
     record.progress = text;
     renderAlbumDownloadButton();
@@ -72,7 +80,7 @@ function downloadAlbum(record: AlbumDownload): void {
   openDownloadAllModal(
     {
       name,
-      tracks: missing,
+      tracks,
       resolve,
       onProgress: (current, count) => showProgress(`${current}/${count}`),
       onDone() {

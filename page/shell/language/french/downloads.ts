@@ -56,6 +56,7 @@ export const downloads = {
   'Downloading {0}': 'Téléchargement {0}',
   'Album downloaded': 'Album téléchargé',
   'This album is downloading: {0}': 'Cet album est en cours de téléchargement : {0}',
+  'Another format': 'Autre format',
   'This album is already downloaded': 'Cet album est déjà téléchargé',
   '{0} of {1} songs are already downloaded: getting the rest':
     'Titres déjà téléchargés : {0} sur {1}. Le reste arrive',
