@@ -111,6 +111,14 @@ describe.skipIf(!inWorld)('share links', () => {
     await expect.poll(titles).toEqual(songs.map(({ title }) => title));
   });
 
+  test('the playing song is shared under its own name', async () => {
+    await page.locator('#playlist-tracks-list .track-title').first().click();
+    await page.getByTitle('Share this song').click();
+    const name = () =>
+      copied().then((text) => Buffer.from(text.replace(/.*p=y/, ''), 'base64url').subarray(1, -8).toString());
+    await expect.poll(name).toBe(`${songs[0]?.title} · Maren Oriel`);
+  });
+
   test('a long playlist opens from the link that was copied for it', async () => {
     const chart = chartSong(songCalled('Undertow'));
     const tracks = [chart, ...openSongs().slice(0, 250)];
@@ -125,13 +133,5 @@ describe.skipIf(!inWorld)('share links', () => {
     await storeList(page, 'varnoli_playlists', []);
     await once(startIn(app.home, ...programIn(), long), 'exit');
     await readToast(page, `Added "Long" (${tracks.length} songs)`);
-  });
-
-  test('the playing song is shared under its own name', async () => {
-    await page.locator('#playlist-tracks-list .track-title').first().click();
-    await page.getByTitle('Share this song').click();
-    const name = () =>
-      copied().then((text) => Buffer.from(text.replace(/.*p=y/, ''), 'base64url').subarray(1, -8).toString());
-    await expect.poll(name).toBe(`${songs[0]?.title} · Maren Oriel`);
   });
 });
