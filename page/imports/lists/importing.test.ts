@@ -90,7 +90,7 @@ describe('a library', () => {
     const importing = run('one', 'two');
     state.platform = 'youtube';
     await importing;
-    expect(asked).toEqual(['soundcloud: one', 'soundcloud: two']);
+    expect(asked).toEqual(['soundcloud: Ann one', 'soundcloud: Ann two']);
   });
 
   test('is not imported where no search answered', async () => {
