@@ -1,19 +1,28 @@
 import { access, constants, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
-import { core } from '../core';
+import { core, log } from '../core';
+import { Program } from './program';
 
 export type ProgramName = 'yt-dlp' | 'ffmpeg';
 
+/** On a busy machine a program takes its time to start. */
+const TRIAL_MS = 30_000;
+
+/** Programs that are too old for us, with the time they were last written: a newer one may take their place. */
+const refused = new Map<string, number>();
 const found = new Map<ProgramName, Promise<string | null>>();
 
-/** Where a program lies, remembered until `clearBinaryCache`; null when there is none. */
+/** Where a program lies, remembered until `clearBinaryCache`; null while there is none that is of use. */
 export function resolveBinary(name: ProgramName): Promise<string | null> {
-  let answer = found.get(name);
-  if (!answer) {
-    answer = lookForBinary(name);
-    found.set(name, answer);
-  }
+  const known = found.get(name);
+  if (known) return known;
+  const answer = lookForBinary(name);
+  found.set(name, answer);
+  // One that is installed by hand is to be seen without a restart.
+  void answer.then((program) => {
+    if (!program && found.get(name) === answer) found.delete(name);
+  });
   return answer;
 }
 
@@ -24,26 +33,55 @@ export function clearBinaryCache(): void {
 async function lookForBinary(name: ProgramName): Promise<string | null> {
   const file = isWindows() ? `${name}.exe` : name;
   const chosen = process.env[`PLOVIK_${name.replace(/[^a-z0-9]/gi, '').toUpperCase()}`];
-  const candidates = [core.binDir, ...core.programDirs].map((dir) => path.join(dir, file));
-  if (chosen) candidates.unshift(chosen);
-  for (const candidate of candidates) {
-    if (await isProgram(candidate)) return candidate;
+  const own = [core.binDir, ...core.programDirs].map((dir) => path.join(dir, file));
+  if (chosen) own.unshift(chosen);
+  for (const program of own) {
+    if (await isOfUse(program)) return program;
   }
-  const onPath = await findInPath(file);
-  if (onPath || isWindows()) return onPath;
-  const own = path.join(homedir(), '.local', 'bin', name);
-  return (await isProgram(own)) ? own : null;
+  for (const dir of searchPath()) {
+    const program = path.join(dir, file);
+    if (!(await isOfUse(program))) continue;
+    // A distribution's may be years old. Ours are renewed, and one more start for each of them would be wasted.
+    if (name !== 'yt-dlp' || (await takesOurOptions(program))) return program;
+  }
+  return null;
 }
 
-async function findInPath(file: string): Promise<string | null> {
+function searchPath(): string[] {
   const dirs = (process.env.PATH ?? process.env.Path ?? '').split(path.delimiter).filter(Boolean);
   // Applications started from the macOS desktop don't get the search path of the user's shell.
   if (process.platform === 'darwin') dirs.push('/opt/homebrew/bin', '/usr/local/bin');
-  for (const dir of dirs) {
-    const program = path.join(dir, file);
-    if (await isProgram(program)) return program;
-  }
-  return null;
+  if (!isWindows()) dirs.push(path.join(homedir(), '.local', 'bin'));
+  return dirs;
+}
+
+async function isOfUse(program: string): Promise<boolean> {
+  return (await isProgram(program)) && refused.get(program) !== (await writtenAt(program));
+}
+
+async function writtenAt(program: string): Promise<number | undefined> {
+  return (await stat(program).catch(() => null))?.mtimeMs;
+}
+
+async function takesOurOptions(program: string): Promise<boolean> {
+  const { args, env } = scriptRuntime();
+  if (!args.length) return true;
+  // Asked for its version, it would tell it whatever else was asked. Without an address it only reads its options.
+  const trial = new Program(program, ['--no-config', ...args], { env, keep: 2000 });
+  const timer = setTimeout(() => trial.stop(), TRIAL_MS);
+  await trial.ended.catch(() => {});
+  clearTimeout(timer);
+  return !(await passOverIfTooOld(program, trial.complaint));
+}
+
+/** Tells by its complaint whether a yt-dlp doesn't know our options. From then on it counts as missing. */
+export async function passOverIfTooOld(program: string, complaint: string): Promise<boolean> {
+  const option = /no such option: (\S+)/.exec(complaint)?.[1];
+  if (!option) return false;
+  log('warn', `${program} is too old: it doesn't know ${option}`);
+  refused.set(program, (await writtenAt(program)) ?? 0);
+  found.delete('yt-dlp');
+  return true;
 }
 
 function isWindows(): boolean {
@@ -80,8 +118,15 @@ export async function ytDlpCommand(args: string[]): Promise<Command> {
   const ffmpeg = await resolveBinary('ffmpeg');
   // yt-dlp looks only on its own search path, which on a desktop may lack what was found here.
   if (ffmpeg) common.push('--ffmpeg-location', path.dirname(ffmpeg));
-  // Without a script runtime yt-dlp can't answer YouTube's player challenge and lists only some formats.
+  const runtime = scriptRuntime();
+  return { bin, args: [...common, ...runtime.args, ...args], env: runtime.env };
+}
+
+/** Without one yt-dlp can't answer YouTube's player challenge and lists only some formats. */
+function scriptRuntime(): Omit<Command, 'bin'> {
   const runtime = core.scriptRuntime;
-  if (runtime) common.push('--js-runtimes', `${runtime.kind}:${runtime.path}`);
-  return { bin, args: [...common, ...args], env: { ...process.env, ...runtime?.env } };
+  return {
+    args: runtime ? ['--js-runtimes', `${runtime.kind}:${runtime.path}`] : [],
+    env: { ...process.env, ...runtime?.env },
+  };
 }

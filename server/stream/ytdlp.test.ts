@@ -52,6 +52,18 @@ test.each([
   expect(lines.some((line) => line.startsWith('yt-dlp failed: '))).toBe(true);
 });
 
+test('a program that refuses our options counts as missing from then on', async () => {
+  const other = program('app/yt-dlp');
+  const complaint = 'echo "yt-dlp: error: no such option: --new" >&2; exit 2';
+  await expect(executeYtDlp([complaint])).rejects.toThrow('no such option');
+  expect(await resolveBinary('yt-dlp')).toBe(other);
+  rmSync(other);
+  // Replaced by a newer one.
+  program('fake/yt-dlp', 'for last; do :; done; eval "$last"');
+  clearBinaryCache();
+  expect(await resolveBinary('yt-dlp')).toBe(fake);
+});
+
 test('a run past its time limit ends and counts as a failure', async () => {
   await expect(executeYtDlp(['sleep 600'], 5, { key: 'slow' })).rejects.toThrow('yt-dlp timed out after 5ms');
   expect(ytdlpQueue.backingOff('slow')).toBe(true);

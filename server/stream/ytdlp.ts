@@ -1,6 +1,6 @@
 import { core, log } from '../core';
 import { Program } from './program';
-import { type Command, ytDlpCommand } from './program-lookup';
+import { type Command, passOverIfTooOld, ytDlpCommand } from './program-lookup';
 import { createTaskQueue, type Priority, RunError } from './ytdlp-queue';
 
 /** Every yt-dlp run of the server waits here for its turn. */
@@ -72,6 +72,7 @@ async function runYtDlp(args: string[], timeoutMs: number, options: YtDlpOptions
     if (timedOut) throw new Error(`yt-dlp timed out after ${timeoutMs}ms`);
     if (program.stopped) throw stoppedForSong();
     if (code === 0) return program.output;
+    await passOverIfTooOld(command.bin, program.complaint);
     log('error', `yt-dlp failed: ${called} - ${(program.complaint || `code ${code}`).slice(0, 300)}`);
     throw new Error(program.complaint || `yt-dlp exited with code ${code}`);
   } finally {

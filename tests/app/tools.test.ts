@@ -1,19 +1,21 @@
-import { mkdtempSync, readdirSync, symlinkSync } from 'node:fs';
+import { mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld, world } from '../world/control';
+import { oldProgram } from '../world/yt-dlp';
 import { Application } from './application';
 
 /** Where the releases' files lie. */
 const FILES = 'release-assets.githubusercontent.com';
 
-/** This machine's programs without yt-dlp and ffmpeg. */
+/** This machine's programs without ffmpeg, and with a yt-dlp as old as distributions have it. */
 function programsOfFreshMachine(): string {
   const folder = mkdtempSync(join(process.env.TMPDIR ?? '', 'programs-'));
   for (const name of readdirSync('/usr/bin')) {
     if (!/^(?:yt-dlp|ffmpeg)/.test(name)) symlinkSync(join('/usr/bin', name), join(folder, name));
   }
+  writeFileSync(join(folder, 'yt-dlp'), oldProgram, { mode: 0o755 });
   return folder;
 }
 

@@ -1,20 +1,25 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { clearBinaryCache } from '../../server/stream/program-lookup';
+import { clearBinaryCache, resolveBinary } from '../../server/stream/program-lookup';
 import { updateYtDlpIfManaged } from '../../server/tools/tools';
 import type { ToolsStatus } from '../../shared/api';
 import { inWorld, world } from '../world/control';
+import { program as newProgram, oldProgram } from '../world/yt-dlp';
 import { askJson, core, openServer, stopServer } from './local-server';
 
 /** The files by their own names: where a release's address redirects to is its host's business. */
 const YT_DLP = 'yt-dlp_linux';
 const FFMPEG = 'ffmpeg-master-latest';
 
+// A machine that has what unpacks archives, and neither yt-dlp nor ffmpeg.
+const programs = mkdtempSync(path.join(process.env.TMPDIR ?? tmpdir(), 'programs-'));
+
+const byHand = path.join(programs, 'yt-dlp');
+
 beforeAll(async () => {
-  // A machine that has what unpacks archives, and neither yt-dlp nor ffmpeg.
-  const programs = mkdtempSync(path.join(process.env.TMPDIR ?? '', 'programs-'));
   for (const name of ['tar', 'xz']) {
     symlinkSync(execFileSync('which', [name], { encoding: 'utf8' }).trim(), path.join(programs, name));
   }
@@ -27,6 +32,7 @@ beforeEach(async () => {
   await world.reset();
   rmSync(core.binDir, { recursive: true, force: true });
   mkdirSync(core.binDir);
+  rmSync(byHand, { force: true });
   clearBinaryCache();
 });
 afterAll(async () => {
@@ -66,6 +72,20 @@ test.runIf(inWorld)('installs what is missing, and both programs run', async () 
   const asked = await world.asked('*');
   await install();
   expect(await world.asked('*')).toHaveLength(asked.length);
+});
+
+test.runIf(inWorld)('a program installed by hand is seen, and one too old replaced', async () => {
+  core.scriptRuntime = { kind: 'node', path: process.execPath, env: {} };
+  expect(await status()).toMatchObject({ ytDlp: false });
+  writeFileSync(byHand, oldProgram, { mode: 0o755 });
+  expect(await status()).toMatchObject({ ytDlp: false });
+  writeFileSync(byHand, newProgram, { mode: 0o755 });
+  expect(await status()).toMatchObject({ ytDlp: true });
+
+  writeFileSync(byHand, oldProgram, { mode: 0o755 });
+  clearBinaryCache();
+  expect(await install()).toMatchObject({ ytDlp: true, progress: { status: 'done' } });
+  expect(await resolveBinary('yt-dlp')).toBe(path.join(core.binDir, 'yt-dlp'));
 });
 
 test.runIf(inWorld)('shows how far a download has come', async () => {

@@ -24,6 +24,17 @@ wait $!
 exit $?
 `;
 
+/** What a distribution has of it, two years behind: an option that it doesn't know ends it, but not its `--version`. */
+export const oldProgram = `#!/bin/sh
+case " $* " in
+  *" --version "*) echo 2023.03.04 ;;
+  *" --js-runtimes "*)
+    printf '\\nUsage: yt-dlp [OPTIONS] URL [URL...]\\n\\nyt-dlp: error: no such option: --js-runtimes\\n' >&2
+    exit 2 ;;
+  *) exec "\${SELVO_WORLD%/*}/yt-dlp" "$@" ;;
+esac
+`;
+
 /** Writes the program and returns its path. `module` is a file that exports `actAsYtDlp`. */
 export function installYtDlp(folder: string, module: string): string {
   const act = `import { actAsYtDlp } from ${JSON.stringify(pathToFileURL(module).href)};`;

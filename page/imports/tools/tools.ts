@@ -34,16 +34,22 @@ async function checkToolsStatus(promptUser = false): Promise<void> {
   if (!status) return;
   updateToolsUI(status);
   if (status.progress.status === 'downloading') pollToolsStatus();
-  else if (promptUser && !isReady(status) && !sessionStorage.getItem(DISMISSED)) openTools();
+  else if (promptUser && !isReady(status) && !sessionStorage.getItem(DISMISSED)) showDialog();
 }
 
 export function openTools(): void {
+  // A program may have been installed by hand since.
+  void checkToolsStatus();
+  showDialog();
+}
+
+function showDialog(): void {
   openModal(byId('tools-modal'));
   byId('btn-tools-download')?.focus();
 }
 
 function startToolsInstall(): void {
-  openTools();
+  showDialog();
   showButtons('downloading');
   // The button pressed can't keep the focus.
   byId('btn-tools-dismiss')?.focus();
@@ -76,6 +82,7 @@ function updateToolsUI(status: ToolsStatus): void {
   const states = toolStates(status);
   showTool('yt-dlp', 'tools-ytdlp', states['yt-dlp'], percent);
   showTool('ffmpeg', 'tools-ffmpeg', states.ffmpeg, percent);
+  byId('tools-by-hand')?.classList.toggle('hidden', status.ffmpeg || !status.ffmpegOptional);
   showError(run === 'error' ? error : '');
   showButtons(run === 'idle' && isReady(status) ? 'done' : run);
   showSettingsRow(status);
