@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import { isIP } from 'node:net';
-import { publicAddressOf, type Resolver } from './public-address';
+import { publicAddressesOf, type Resolver } from './public-address';
 import { isRedirect, openRequest, type RequestOptions } from './request';
 
 export interface GuardedOptions extends Omit<RequestOptions, 'method' | 'body'> {
@@ -30,15 +30,15 @@ export class RefusedAddress extends Error {
 
 /**
  * Fetches an address that came from outside: a cover, a media address, a picture in a shared playlist. Each hop
- * must lie on the public internet, and the connection goes to exactly the address that was tested, so that a
+ * must lie on the public internet, and the connection goes only to addresses that were tested, so that a
  * name which changes its mind in between leads nowhere.
  */
 export async function guardedFetch(address: string, options: GuardedOptions = {}): Promise<GuardedAnswer> {
   const { maxRedirects = 5, resolve } = options;
   const find = async (host: string) => {
-    const target = await publicAddressOf(host, resolve);
-    if (!target) throw new RefusedAddress('private host');
-    return target;
+    const targets = await publicAddressesOf(host, resolve);
+    if (!targets.length) throw new RefusedAddress('private host');
+    return targets;
   };
   let url = parse(address);
   for (let redirects = 0; ; redirects++) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Address, publicAddressOf } from './public-address';
+import { type Address, publicAddressesOf } from './public-address';
 
 const names: Record<string, string[]> = {
   'covers.example.com': ['203.0.113.7', '2606:4700::1'],
@@ -48,7 +48,7 @@ test.each([
   'nothing.example.com',
   'unknown.example.com',
 ])('%s is not on the public internet', async (host) => {
-  expect(await publicAddressOf(host, resolve)).toBeNull();
+  expect(await publicAddressesOf(host, resolve)).toEqual([]);
 });
 
 test.each([
@@ -60,5 +60,5 @@ test.each([
   ['[64:ff9b::cb00:7107]', '64:ff9b::cb00:7107'],
   ['Covers.Example.com', '203.0.113.7'],
 ])('%s is reached at %s', async (host, address) => {
-  expect((await publicAddressOf(host, resolve))?.address).toBe(address);
+  expect((await publicAddressesOf(host, resolve))[0]?.address).toBe(address);
 });

@@ -12,31 +12,31 @@ export type Resolver = (host: string) => Promise<Address[]>;
 const systemResolver: Resolver = (host) => lookup(host, { all: true });
 
 /**
- * The address to connect to for a host that came from outside, or null when the host is, or leads to, anything
- * that is not on the public internet. Callers connect to this very address: asking the resolver again could
- * give another answer.
+ * The addresses to connect to for a host that came from outside; none when the host is, or leads to, anything that
+ * is not on the public internet. Callers connect to these very addresses: asking the resolver again could give
+ * others.
  */
-export async function publicAddressOf(
+export async function publicAddressesOf(
   hostName: string,
   resolve: Resolver = systemResolver,
-): Promise<Address | null> {
+): Promise<Address[]> {
   const name = hostName.toLowerCase().replace(/^\[|\]$/g, '');
-  if (!name || name === 'localhost' || /\.(localhost|local|internal)$/.test(name)) return null;
+  if (!name || name === 'localhost' || /\.(localhost|local|internal)$/.test(name)) return [];
 
   const host = normalizeNumericHost(name) ?? name;
   const family = isIP(host);
-  if (family) return isPrivateIp(host) ? null : { address: host, family };
+  if (family) return isPrivateIp(host) ? [] : [{ address: host, family }];
 
   try {
     const addresses = await resolve(host);
-    return addresses.some(({ address }) => isPrivateIp(address)) ? null : (addresses[0] ?? null);
+    return addresses.some(({ address }) => isPrivateIp(address)) ? [] : addresses;
   } catch {
-    return null;
+    return [];
   }
 }
 
 export async function isPrivateHost(hostName: string, resolve?: Resolver): Promise<boolean> {
-  return (await publicAddressOf(hostName, resolve)) === null;
+  return (await publicAddressesOf(hostName, resolve)).length === 0;
 }
 
 /** The dotted form of an address written as one decimal or hexadecimal number. */

@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openRequest, SilentConnection } from './request';
 
-const here = async () => ({ address: '127.0.0.1', family: 4 });
+const here = async () => [{ address: '127.0.0.1', family: 4 }];
 const usedSockets = new WeakSet<Socket>();
 let server: Server;
 let port = 0;
@@ -34,6 +34,13 @@ const at = (path: string) => new URL(`http://covers.example.com:${port}${path}`)
 test('a tested address is connected to whatever the name leads to, and asked under the name', async () => {
   const answer = await openRequest(at('/whole'), {}, here);
   expect(await text(answer)).toBe(`covers.example.com:${port}`);
+});
+
+test('where the first address leads nowhere, the others are tried', async () => {
+  // Nobody listens there under this port.
+  const both = async () => [{ address: '::1', family: 6 }, ...(await here())];
+  const answer = await openRequest(at('/whole'), {}, both);
+  expect(await text(answer)).toContain('covers');
 });
 
 test('a connection that falls silent ends the body too', async () => {

@@ -32,12 +32,14 @@ export function isRedirect({ statusCode = 0, headers }: IncomingMessage): boolea
 /** Connections made to a tested address are kept apart, so that none of the others is ever reused for them. */
 function agentPair(Agent: typeof http.Agent) {
   // The machine may have slept or changed its network since, which an unused connection doesn't notice.
-  const options = { keepAlive: true, maxFreeSockets: 8, timeout: 15_000 };
+  const kept = { keepAlive: true, maxFreeSockets: 8, timeout: 15_000 };
+  // A line may have a family of addresses that leads nowhere, and a slow one needs more than the usual 250 ms.
+  const options = { ...kept, autoSelectFamily: true, autoSelectFamilyAttemptTimeout: 700 };
   return { tested: new Agent(options), plain: new Agent(options) };
 }
 
-/** Finds the address to connect to for a name, or fails. */
-export type Finder = (host: string) => Promise<Address>;
+/** Finds the addresses to connect to for a name, or fails. */
+export type Finder = (host: string) => Promise<Address[]>;
 
 /**
  * One request, and its answer as a stream that the caller reads or destroys; redirects are answers too. With a
@@ -93,7 +95,7 @@ export async function openService(
 function lookUpWith(find: Finder): LookupFunction {
   return (host, { all }, done) => {
     find(host).then(
-      (target) => (all ? done(null, [target]) : done(null, target.address, target.family)),
+      (targets) => (all ? done(null, targets) : done(null, targets[0]?.address ?? '', targets[0]?.family)),
       (error) => done(error, []),
     );
   };
