@@ -9,18 +9,28 @@ const COPY_LIMIT_MS = 600_000;
 /** Enough for the whole report on a song in pieces, each of which has a long address. */
 const REPORT_LENGTH = 1_000_000;
 
+/** Who we say we are to hosts that serve anybody. */
+const ANY_BROWSER =
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/124.0 Safari/537.36';
+
 const FROM_THE_WEB = [
-  '-user_agent',
-  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/124.0 Safari/537.36',
   ...['-reconnect', '1', '-reconnect_streamed', '1', '-reconnect_delay_max', '5'],
   ...['-rw_timeout', '20000000'], // microseconds
 ];
 
 /** Most of YouTube's audio is Opus already and is copied as it is; anything else is converted. */
-function cacheCopyArgs(address: string, output: string, mode: 'copy' | 'opus'): string[] {
+function cacheCopyArgs(
+  address: string,
+  output: string,
+  mode: 'copy' | 'opus',
+  headers: Record<string, string>,
+): string[] {
+  const lines = Object.entries({ 'user-agent': ANY_BROWSER, ...headers }).map(
+    ([name, value]) => `${name}: ${value}\r\n`,
+  );
   return [
     ...['-y', '-hide_banner', '-nostats', '-nostdin'],
-    ...(isSafeMediaUrl(address) ? FROM_THE_WEB : []),
+    ...(isSafeMediaUrl(address) ? ['-headers', lines.join(''), ...FROM_THE_WEB] : []),
     ...['-i', address, '-vn', '-map', '0:a:0'],
     ...(mode === 'copy' ? ['-c:a', 'copy'] : ['-c:a', 'libopus', '-b:a', '128k']),
     ...['-f', 'opus', output],
@@ -28,6 +38,8 @@ function cacheCopyArgs(address: string, output: string, mode: 'copy' | 'opus'): 
 }
 
 export interface CopyOptions {
+  /** What the address's host wants to be asked with. */
+  headers?: Record<string, string>;
   /** Gets every ffmpeg that is started. */
   onChild?: (ffmpeg: Program) => void;
   minBytes?: number;
@@ -38,11 +50,13 @@ export async function copyStreamToCache(
   ffmpeg: string | null,
   address: string,
   output: string,
-  { onChild, minBytes = MIN_SONG_BYTES }: CopyOptions = {},
+  { headers = {}, onChild, minBytes = MIN_SONG_BYTES }: CopyOptions = {},
 ): Promise<boolean> {
   if (!ffmpeg || !address) return false;
   for (const mode of ['copy', 'opus'] as const) {
-    const program = new Program(ffmpeg, cacheCopyArgs(address, output, mode), { keep: REPORT_LENGTH });
+    const program = new Program(ffmpeg, cacheCopyArgs(address, output, mode, headers), {
+      keep: REPORT_LENGTH,
+    });
     onChild?.(program);
     const limit = setTimeout(() => program.stop(), COPY_LIMIT_MS);
     const code = await program.ended.catch(() => -1);

@@ -27,7 +27,7 @@ function program(name: string, variable: string): (script: string) => void {
   return (script) => {
     writeFileSync(
       file,
-      `#!/bin/sh\necho "${name} $*" >> '${runs}'\nout='${core.cacheDir}/song.temp.opus'\n${script}\n`,
+      `#!/bin/sh\necho "${name} $*" | tr -d '\\r\\n' >> '${runs}'; echo >> '${runs}'\nout='${core.cacheDir}/song.temp.opus'\n${script}\n`,
     );
     chmodSync(file, 0o755);
   };

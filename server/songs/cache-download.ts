@@ -1,10 +1,13 @@
 import { readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { isGoogleVideoUrl } from '../../shared/stream-source';
 import { cleanTrackId, core, isSafeMediaUrl, log } from '../core';
 import { moveIntoPlace } from '../move-into-place';
 import { saveTrackMetadata } from '../state-files';
+import { upstreamHeaders } from '../stream/audio-proxy';
 import type { Program } from '../stream/program';
 import { type Command, resolveBinary, ytDlpCommand } from '../stream/program-lookup';
+import { streamHeaders } from '../stream/stream-memory';
 import { type ExtractTarget, youtubeExtractTarget } from '../stream/youtube-address';
 import { spawnYtDlp, yieldingDownloads, ytdlpQueue } from '../stream/ytdlp';
 import { testedAddress, YT_PLAYER_CLIENTS } from '../stream/ytdlp-lookup';
@@ -138,7 +141,9 @@ class CacheDownload {
         if (this.priority !== 'play') program.lowerPriority();
         this.attend(program);
       };
-      copied = await copyStreamToCache(ffmpeg, address, this.output, { onChild });
+      // Its host serves only the client that the address was given to.
+      const headers = upstreamHeaders({}, streamHeaders.get(streamUrl), isGoogleVideoUrl(streamUrl));
+      copied = await copyStreamToCache(ffmpeg, address, this.output, { headers, onChild });
       if (copied) await this.store(this.output);
     } catch {
       copied = false;
@@ -195,7 +200,7 @@ class CacheDownload {
   private async store(output: string): Promise<void> {
     const { cleanId, song } = this;
     const fileSize = await sizeOf(output);
-    await moveIntoPlace(output, path.join(core.cacheDir, cleanId + path.extname(output)));
+    // Before the file is there: one of another size than noted counts as damaged.
     saveTrackMetadata(cleanId, {
       id: song.id,
       title: song.title ?? '',
@@ -205,6 +210,7 @@ class CacheDownload {
       platform: song.platform || 'youtube',
       fileSize,
     });
+    await moveIntoPlace(output, path.join(core.cacheDir, cleanId + path.extname(output)));
   }
 
   private get name(): string {

@@ -30,6 +30,17 @@ test('a song is found in its best form, under its id or its cleaned id, and mark
   expect(await findCachedFile('too-long-for-a-file-'.repeat(20))).toBe(null);
 });
 
+test('a copy of another size than noted is damaged, and dropped', async () => {
+  const file = store('cut.opus', 90_000);
+  trackMetadataIndex.set('cut', { title: 'Cut', fileSize: 90_000 });
+  expect(await findCachedFile('cut')).toBe(file);
+  trackMetadataIndex.set('cut', { title: 'Cut', fileSize: 90_001 });
+  expect(await findCachedFile('cut')).toBe(null);
+  expect(existsSync(file)).toBe(false);
+  expect(trackMetadataIndex.get('cut')).toEqual({ title: 'Cut' });
+  trackMetadataIndex.clear();
+});
+
 test('at the start, stored previews and what a crash left behind go', async () => {
   const files = {
     stale: store('a.temp.opus', 90_000, 11),

@@ -23,20 +23,42 @@ export function isUnfinishedCopy(name: string): boolean {
 export async function findCachedFile(id: string): Promise<string | null> {
   const cleanId = cleanTrackId(id);
   if (!cleanId) return null;
-  const file = CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, cleanId + ending)).find(holdsSong);
+  const file = filesOf(cleanId).find(holdsSong);
   if (!file) return null;
+  const { fileSize } = trackMetadataIndex.get(cleanId) ?? {};
+  if (fileSize && fileSize !== bytesIn(file)) {
+    log('warn', `The copy of ${cleanId} is damaged: ${bytesIn(file)} bytes of ${fileSize}`);
+    await dropCachedFile(cleanId);
+    return null;
+  }
   const now = new Date();
   await utimes(file, now, now).catch(() => {});
   return file;
 }
 
-/** Every song that starts waits for this, and looking at once takes less time than waking other threads for it. */
+function filesOf(cleanId: string): string[] {
+  return CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, cleanId + ending));
+}
+
 function holdsSong(file: string): boolean {
+  return bytesIn(file) > MIN_SONG_BYTES;
+}
+
+/** Every song that starts waits for this, and looking at once takes less time than waking other threads for it. */
+function bytesIn(file: string): number {
   try {
-    return (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > MIN_SONG_BYTES;
+    return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
   } catch {
-    return false; // A name too long for a file, say: some songs have an address as their id.
+    return 0; // A name too long for a file, say: some songs have an address as their id.
   }
+}
+
+/** For a copy that can't be played: the song is copied anew when it next plays. */
+export async function dropCachedFile(id: string): Promise<void> {
+  const cleanId = cleanTrackId(id);
+  if (!cleanId) return;
+  await Promise.all(filesOf(cleanId).map((file) => rm(file, { force: true }).catch(() => {})));
+  delete trackMetadataIndex.get(cleanId)?.fileSize;
 }
 
 /** A file's size in bytes, 0 where there is no file. */
@@ -57,9 +79,7 @@ export async function dropCachedPreviews(): Promise<void> {
   if (!previews.length) return;
   for (const [id] of previews) trackMetadataIndex.delete(id);
   writeTrackMetadata();
-  const files = previews.flatMap(([id]) =>
-    CACHE_ENDINGS.map((ending) => path.join(core.cacheDir, cleanTrackId(id) + ending)),
-  );
+  const files = previews.flatMap(([id]) => filesOf(cleanTrackId(id)));
   await Promise.all(files.map((file) => rm(file, { force: true }).catch(() => {})));
 }
 

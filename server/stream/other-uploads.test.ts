@@ -8,8 +8,8 @@ vi.mock('../catalogue/soundcloud');
 vi.mock('../catalogue/youtube-page');
 
 const song = (duration: number, title = 'Song') => ({ id: 'own', title, artist: 'Artist', duration });
-const upload = (id: string, duration: number, title = 'Song') =>
-  ({ id, duration, title, url: `sc/${id}` }) as Track;
+const upload = (id: string, duration: number, title = 'Song', artist = 'Artist') =>
+  ({ id, duration, title, artist, url: `sc/${id}` }) as Track;
 
 test.each([
   [300, [336, 337, 264, 263], [336, 264]],
@@ -23,20 +23,17 @@ test.each([
   expect(await alternativeUploads(song(wanted))).toEqual(addresses);
 });
 
-test("another song of the artist never takes a song's place", async () => {
-  const uploads = [upload('a', 200, 'Artist - Ballad'), upload('b', 200, 'Artist - Song (Lyrics)')];
+test('neither another song of the artist nor another artist’s song takes a song’s place', async () => {
+  const uploads = [
+    upload('a', 200, 'Artist - Ballad'),
+    upload('b', 200, 'Song', 'Somebody'),
+    upload('c', 200, 'Song (Artist cover)', 'Somebody'),
+    upload('d', 200, 'Artist - Song (Lyrics)', 'Somebody'),
+  ];
   vi.mocked(directYoutubeSearch).mockResolvedValue(uploads);
   vi.mocked(searchSoundcloud).mockResolvedValue(uploads);
-  expect(await alternativeUploads(song(200))).toEqual(['https://www.youtube.com/watch?v=b']);
-  expect(await soundcloudFallback(song(200))).toBe('sc/b');
-});
-
-test('a cover on YouTube is the last resort', async () => {
-  const uploads = [upload('a', 200, 'Song (Karaoke)'), upload('b', 200, 'Song cover'), upload('c', 200)];
-  vi.mocked(directYoutubeSearch).mockResolvedValue(uploads);
-  expect(await alternativeUploads(song(200))).toEqual(
-    ['c', 'a'].map((id) => `https://www.youtube.com/watch?v=${id}`),
-  );
+  expect(await alternativeUploads(song(200))).toEqual(['https://www.youtube.com/watch?v=d']);
+  expect(await soundcloudFallback(song(200))).toBe('sc/d');
 });
 
 test.each([

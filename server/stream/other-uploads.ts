@@ -1,3 +1,4 @@
+import { isNobody } from '../../shared/names';
 import { scoreCandidate } from '../../shared/songs/track-match';
 import type { Track } from '../../shared/track';
 import { searchSoundcloud } from '../catalogue/soundcloud';
@@ -16,15 +17,14 @@ interface Wanted {
   duration: number;
 }
 
-/** Up to two other YouTube uploads that are about as long as the song, other versions of it last. */
+/** Up to two other YouTube uploads of the song that are about as long, in the same version. */
 export async function alternativeUploads(song: Wanted): Promise<string[]> {
   const query = searchWords(song);
   if (!query) return [];
   const uploads = await directYoutubeSearch(query).catch(() => []);
   return uploads
     .filter(({ id, duration }) => id !== song.id && isAboutAsLong(song.duration, duration, 15, 0.12))
-    .filter((upload) => !isOtherSong(song, upload))
-    .sort((a, b) => Number(isOtherVersion(song, a)) - Number(isOtherVersion(song, b)))
+    .filter((upload) => !isOtherSong(song, upload) && !isOtherVersion(song, upload))
     .slice(0, 2)
     .map(({ id }) => watchAddress(id));
 }
@@ -43,9 +43,11 @@ export async function soundcloudFallback(song: Wanted): Promise<string | null> {
   return uploads.find(fits)?.url ?? null;
 }
 
-/** A search for one song also brings the artist's others, and some of them are as long. */
+/** A search for one song also brings the artist's others, and other artists' songs of that name, as long as it. */
 function isOtherSong(song: Wanted, upload: Track): boolean {
-  return /[\p{L}\p{N}]/u.test(song.title) && scoreCandidate(song, upload).tSim < 0.5;
+  const { tSim, aSim } = scoreCandidate(song, upload);
+  if (/[\p{L}\p{N}]/u.test(song.title) && tSim < 0.5) return true;
+  return !isNobody(song.artist) && aSim < 0.6;
 }
 
 function isOtherVersion(song: Wanted, upload: Track): boolean {

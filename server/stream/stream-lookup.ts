@@ -3,10 +3,17 @@ import { isSafeMediaUrl, log, ownAddress } from '../core';
 import { findDownloadedFile } from '../downloads/saved-songs';
 import { type Asked, failure, type Reply, WithStatus } from '../handler';
 import { downloadTrackToDisk } from '../songs/cache-download';
-import { findCachedFile } from '../songs/song-cache';
+import { dropCachedFile, findCachedFile } from '../songs/song-cache';
 import { alternativeUploads, soundcloudFallback } from './other-uploads';
 import { currentTurn, lookupUnderWay, SharedLookup, type StreamAnswer, startSong } from './shared-lookup';
-import { forgetStream, outsideStream, recallStream, rememberStream, songId } from './stream-memory';
+import {
+  forgetStream,
+  hasOwnStream,
+  outsideStream,
+  recallStream,
+  rememberStream,
+  songId,
+} from './stream-memory';
 import { youtubeExtractTarget } from './youtube-address';
 import { fastYouTubeStream } from './yt-fast';
 import { stopPrefetching } from './ytdlp';
@@ -42,8 +49,26 @@ export async function handleStreamInfo({
     startSong(song.key);
   }
   const turn = currentTurn();
-  const answer = (await findOnDisk(song)) ?? (await findOutside(song, query.fresh === '1', turn, left));
+  const saved = await findOnDisk(song);
+  const answer =
+    saved && query.fresh === '1'
+      ? await replaceSaved(song, saved, turn, left)
+      : (saved ?? (await findOutside(song, query.fresh === '1', turn, left)));
   return answer.success ? answer : new WithStatus(500, answer);
+}
+
+/** A song that failed to play from its file comes from outside. Without a network the file may still do. */
+async function replaceSaved(
+  song: Song,
+  saved: StreamInfo,
+  turn: number,
+  left: AbortSignal,
+): Promise<StreamAnswer> {
+  const answer = await findOutside(song, true, turn, left);
+  if (!answer.success) return saved;
+  // Its next copy takes the place of the damaged one.
+  if (hasOwnStream(song.key)) await dropCachedFile(song.id);
+  return answer;
 }
 
 function readSong(query: Asked<'GET /api/stream-info'>['query']): Song {
@@ -96,42 +121,35 @@ async function findOutside(
 }
 
 async function resolve(song: Song, signal: AbortSignal): Promise<StreamAnswer> {
-  const url = await findStream(song, signal);
+  const own = await findOwnStream(song, signal);
+  const url = own ?? (await findStandIn(song, signal));
   if (!url) {
     log('error', `Stream resolve failed: ${nameOf(song)}`);
     return { success: false, error: STREAM_FAILED };
   }
   const stream = outsideStream(url);
-  rememberStream(song.key, stream);
+  rememberStream(song.key, stream, own !== null);
   cacheSoon(song, stream);
   return stream;
 }
 
 /** The quickest way first; one that fails only leads to the next. */
-async function findStream(song: Song, signal: AbortSignal): Promise<string | null> {
-  const look = async (what: string, address: string, options: Omit<LookupOptions, 'priority' | 'signal'>) => {
-    try {
-      return await lookUpStream(address, { ...options, priority: 'play', signal });
-    } catch (error) {
-      signal.throwIfAborted();
-      log('error', `Stream resolve ${what}`, error);
-      return null;
-    }
-  };
-
+async function findOwnStream(song: Song, signal: AbortSignal): Promise<string | null> {
   const { url, youtube } = youtubeExtractTarget(song.url, song.id, song.platform);
-  if (isSafeMediaUrl(url)) {
-    const clients = youtube ? YT_PLAYER_CLIENTS : undefined;
-    const stream =
-      (youtube && (await fastYouTubeStream(url, song.id))) ||
-      (await look(`primary error: ${nameOf(song)}`, url, { clients, timeoutMs: 25_000, reason: 'stream' }));
-    if (stream) return stream;
-  }
-  if (!song.title && !song.artist) return null;
+  if (!isSafeMediaUrl(url)) return null;
+  const fast = youtube ? await fastYouTubeStream(url, song.id) : null;
+  if (fast) return fast;
+  const clients = youtube ? YT_PLAYER_CLIENTS : undefined;
+  const options = { clients, timeoutMs: 25_000, reason: 'stream', signal };
+  return look(`primary error: ${nameOf(song)}`, url, options);
+}
 
+/** Another upload of the song, where its own can't be had. */
+async function findStandIn(song: Song, signal: AbortSignal): Promise<string | null> {
+  if (!song.title && !song.artist) return null;
   const uploads = song.platform === 'local' ? [] : await alternativeUploads(song);
   for (const upload of uploads) {
-    const options = { clients: YT_OTHER_CLIENTS, timeoutMs: 18_000, reason: 'stream-alternative' };
+    const options = { clients: YT_OTHER_CLIENTS, timeoutMs: 18_000, reason: 'stream-alternative', signal };
     const stream = await look(`alternative error: ${upload}`, upload, options);
     if (stream) return stream;
   }
@@ -140,15 +158,26 @@ async function findStream(song: Song, signal: AbortSignal): Promise<string | nul
     log('error', `Stream resolve fallback error: ${nameOf(song)}: no full-length SoundCloud upload`);
     return null;
   }
-  const options = { withHeaders: false, timeoutMs: 15_000, reason: 'stream-soundcloud' };
+  const options = { withHeaders: false, timeoutMs: 15_000, reason: 'stream-soundcloud', signal };
   return look(`fallback error: ${nameOf(song)}`, upload, options);
+}
+
+async function look(what: string, address: string, options: LookupOptions): Promise<string | null> {
+  try {
+    return await lookUpStream(address, { ...options, priority: 'play' });
+  } catch (error) {
+    options.signal?.throwIfAborted();
+    log('error', `Stream resolve ${what}`, error);
+    return null;
+  }
 }
 
 function nameOf({ title, url }: Song): string {
   return title || url;
 }
 
+/** Only the song's own sound: somebody else's upload would be taken for it from then on. */
 function cacheSoon(song: Song, { streamUrl }: StreamInfo): void {
-  if (!song.id) return;
+  if (!song.id || !hasOwnStream(song.key)) return;
   setTimeout(() => void downloadTrackToDisk({ ...song, streamUrl }), CACHE_COPY_DELAY_MS).unref();
 }

@@ -4,8 +4,15 @@ import { cleanTrackId, ownAddress, trimCache } from '../core';
 /** How long an outside media address counts as good. */
 const MEMORY_MS = 30 * 60_000;
 
+interface Remembered {
+  timestamp: number;
+  data: StreamInfo;
+  /** False for somebody else's upload, which stands in while the song's own can't be had. */
+  isOwn: boolean;
+}
+
 /** Streams resolved for songs, by song key; the oldest go first. */
-const streamUrlCache = new Map<string, { timestamp: number; data: StreamInfo }>();
+const streamUrlCache = new Map<string, Remembered>();
 
 /** The request headers that each media address was resolved for: its host refuses others. */
 export const streamHeaders = new Map<string, Record<string, string>>();
@@ -26,8 +33,8 @@ export function outsideStream(url: string): StreamInfo {
   };
 }
 
-export function rememberStream(key: string, data: StreamInfo): void {
-  streamUrlCache.set(key, { timestamp: Date.now(), data });
+export function rememberStream(key: string, data: StreamInfo, isOwn = true): void {
+  streamUrlCache.set(key, { timestamp: Date.now(), data, isOwn });
   trimCache(streamUrlCache, 300);
 }
 
@@ -40,6 +47,11 @@ export function recallStream(key: string): StreamInfo | null {
 /** Whether a stream was resolved for the song, however long ago. */
 export function hasStream(key: string): boolean {
   return streamUrlCache.has(key);
+}
+
+/** Whether what is remembered of the song is its own sound, which may be kept under its name. */
+export function hasOwnStream(key: string): boolean {
+  return streamUrlCache.get(key)?.isOwn ?? false;
 }
 
 export function forgetStream(key: string): void {

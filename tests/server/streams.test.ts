@@ -1,8 +1,9 @@
 import { execFile } from 'node:child_process';
 import { once } from 'node:events';
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
+import path from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ownAddress } from '../../server/core';
@@ -15,7 +16,7 @@ import { hearPitch } from '../world/hearing';
 import { soundFile } from '../world/media';
 import { clients } from '../world/services/youtube-media';
 import { videoOf } from '../world/services/youtube-videos';
-import { askJson, openServer, stopServer } from './local-server';
+import { askJson, core, openServer, stopServer } from './local-server';
 
 beforeAll(async () => {
   // Searches of earlier tests may have gone on preparing songs.
@@ -105,17 +106,26 @@ test.runIf(inWorld).each(['/api/stream-info', '/api/download'])(
   },
 );
 
+/** The copy to disk begins ten seconds after the song; here at once. */
+function copySoon(): void {
+  const later = globalThis.setTimeout;
+  const soon = (run: () => void, ms?: number) => later(run, ms === 10_000 ? 0 : ms);
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(soon as typeof setTimeout);
+}
+
+const untilCached = (song: Record<string, string>) =>
+  vi.waitUntil(async () => (await askJson<{ cached: boolean }>('/api/check-cache', song)).cached, {
+    timeout: 30_000,
+  });
+
 test.runIf(inWorld)(
   'a song that was played needs no network any more, not even after a restart',
   async () => {
-    // The copy to disk begins ten seconds after the song; here at once.
-    const later = globalThis.setTimeout;
-    const soon = (run: () => void, ms?: number) => later(run, ms === 10_000 ? 0 : ms);
-    vi.spyOn(globalThis, 'setTimeout').mockImplementation(soon as typeof setTimeout);
+    copySoon();
     const song = songQuery('Salt Year');
     expect((await lookUp(song)).isLocal).toBe(false);
-    const isCached = () => askJson<{ cached: boolean }>('/api/check-cache', song);
-    await vi.waitUntil(async () => (await isCached()).cached, { timeout: 30_000 });
+    await untilCached(song);
+    expect(await world.asked('yt-dlp'), 'copied from the stream that plays').toEqual([]);
 
     await stopServer();
     await world.network(false);
@@ -125,6 +135,31 @@ test.runIf(inWorld)(
     expect(await hear(stream)).toBe(songCalled('Salt Year').pitch);
   },
 );
+
+test.runIf(inWorld)('somebody else’s upload stands in for a song, but isn’t kept as the song', async () => {
+  copySoon();
+  const song = songQuery('Thermals');
+  expect((await lookUp(song)).streamUrl).not.toContain(song.id);
+  // Copies are made one at a time, so that this one comes after what would have been the other.
+  const next = songQuery('Barnacle Heart');
+  await lookUp({ ...next, next: '1' });
+  await untilCached(next);
+  expect(readdirSync(core.cacheDir).filter((name) => name.startsWith(song.id ?? '?'))).toEqual([]);
+});
+
+test.runIf(inWorld)('a copy that can’t be played gives way to a new one, once there is one', async () => {
+  const song = songQuery('Iron Tide');
+  const copy = path.join(core.cacheDir, `${song.id}.opus`);
+  writeFileSync(copy, Buffer.alloc(90_000));
+  expect((await lookUp(song)).isLocal).toBe(true);
+
+  await world.network(false);
+  expect((await lookUp({ ...song, fresh: '1' })).isLocal).toBe(true);
+  await world.network(true);
+  const stream = await lookUp({ ...song, fresh: '1' });
+  expect(await hear(stream)).toBe(songCalled('Iron Tide').pitch);
+  expect(existsSync(copy)).toBe(false);
+});
 
 test.runIf(inWorld)('of songs skipped quickly the last is served first, and no process is left', async () => {
   await world.trouble('www.youtube.com/youtubei/v1/player', { refused: true });

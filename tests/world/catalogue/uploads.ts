@@ -33,6 +33,14 @@ const reupload: Variant = {
   isSame: true,
 };
 
+/** Another band's song of the same name. Where the song itself can't be had, a search brings it first. */
+const namesake: Variant = {
+  title: (song) => song.title,
+  by: 'Drift Committee',
+  seconds: (seconds) => seconds + 2,
+  plays: 0.8,
+};
+
 /** What people make of a song that everybody knows. */
 const variants: Variant[] = [
   {
@@ -112,6 +120,7 @@ export function addUploads(songs: Song[]): { videos: Upload[]; tracks: Upload[] 
     if (isHit || refusal || song.no % 3 === 0) found.push(other(song, reupload));
     if (isHit) found.push(...variants.map((variant) => other(song, variant)));
     if (refusal === 'all') for (const upload of found) upload.access = 'gone';
+    if (refusal) found.push(other(song, namesake));
     for (const upload of found) {
       videos.push({ ...upload, id: videoIdFor(`video ${upload.by.channel} ${upload.title} ${song.id}`) });
     }
