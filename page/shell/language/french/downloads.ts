@@ -44,7 +44,7 @@ export const downloads = {
   'Delete all': 'Tout supprimer',
   'Required tools': 'Outils nécessaires',
   'SELVO can’t download ffmpeg for this system. To save songs, install it yourself, with Homebrew for example: brew install ffmpeg':
-    'SELVO ne peut pas télécharger ffmpeg pour ce système. Pour enregistrer des titres, installe-le toi-même, par exemple avec Homebrew : brew install ffmpeg',
+    'SELVO ne peut pas télécharger ffmpeg pour ce système. Pour enregistrer des titres, installe-le toi-même, par exemple avec Homebrew : brew install ffmpeg',
   'SELVO needs yt-dlp and ffmpeg to play and save tracks (~{0} MB).':
     'SELVO a besoin de yt-dlp et de ffmpeg pour lire et enregistrer les titres (environ {0} Mo).',
   'Offline songs': 'Titres hors ligne',
