@@ -1,4 +1,4 @@
-import { readdir, stat } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import type { SavedFile } from '../../shared/api';
 import { AUDIO_EXTS, extensionOf } from '../../shared/audio-file-check';
@@ -7,6 +7,7 @@ import { sendText } from '../answers';
 import { sendFileWithRange } from '../file-range';
 import type { Served } from '../handler';
 import { moveIntoPlace } from '../move-into-place';
+import { sizeOf } from '../songs/song-cache';
 import { readableFields, readJsonFile, writeJsonFile } from '../state-files';
 import { getDownloadsDir, markOf, savedName } from './download-folder';
 import { type Encoding, LOSSLESS } from './encoding';
@@ -87,10 +88,6 @@ async function holdsSong(file: string, entry: Entry | undefined, duration: numbe
   if (!bytes || bytes === entry?.bytes) return bytes > 0;
   const seconds = duration && (await lengthOf(file));
   return !seconds || Math.abs(seconds - duration) <= LENGTH_SLACK_S;
-}
-
-async function sizeOf(file: string): Promise<number> {
-  return (await stat(file).catch(() => null))?.size ?? 0;
 }
 
 async function readFolder(dir: string): Promise<Folder> {
