@@ -13,7 +13,7 @@ export const wholeWords = (alternatives: string) => new RegExp(asWords(alternati
 
 const UPLOAD = 'official|video|audio|lyrics?|visuali[sz]er|hd|4k|remaster(?:ed)?|m[/ ]?v';
 
-const NAME = `${UPLOAD}|hq|8k|upgrade|clip|officiel(?:le)?|vidéo|paroles`;
+const NAME = `${UPLOAD}|hq|8k|upgrade|clip|officiel(?:le)?|vidéo|paroles|letras?|клипа?|prod|free download`;
 
 /**
  * Which words make a note one about the upload. The first four lists are settled, and differ on purpose: two results
@@ -89,10 +89,10 @@ export function withoutTopic(name: string): string {
   return name.replace(/\s*-\s*topic$/i, '');
 }
 
-/** The name that a channel is called after: "KestrelVEVO", "Kestrel Official". */
+/** The name that a channel is called after: "KestrelVEVO", "Kestrel Official", "Kestrel Officiel". */
 export function channelOwner(channel: string): string {
   const name = withoutTopic(channel.trim());
-  return name.replace(/\s*(?:vevo|official)$/i, '') || name;
+  return name.replace(/\s*(?:vevo|official(?:\s+channel)?|officiel(?:le)?|oficial)$/i, '') || name;
 }
 
 /** Songs without a known artist are credited so, in several spellings. */

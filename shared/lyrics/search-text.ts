@@ -8,7 +8,7 @@ import {
   withoutTopic,
   wordsOnly,
 } from '../names';
-import { isMereNote } from '../songs/video-title';
+import { isMereNote, withoutTail, withWholeDash } from '../songs/video-title';
 
 /** What a lyrics service may know a song as, best candidates first. */
 export interface LyricsQuery {
@@ -46,7 +46,7 @@ export function cleanTitle(title: string, all = false): string {
 function cleanArtist(name: string): string {
   return withoutTopic(name.replace(BRACKETS, ''))
     .replace(/(\S)\s*vevo$/i, '$1')
-    .replace(/\s(?:official|music)$/i, '')
+    .replace(/\s(?:official|officiel(?:le)?|oficial|music)$/i, '')
     .replace(/\s+/g, ' ')
     .trim();
 }
@@ -54,7 +54,7 @@ function cleanArtist(name: string): string {
 /** Finds the song and its artist in the title of an upload and the name of its channel. */
 export function parseForLyrics(title: Maybe<string>, artist: Maybe<string>): LyricsQuery {
   const channel = cleanArtist(artist ?? '');
-  const { song, by = '' } = readTitle(title ?? '', artist ?? '');
+  const { song, by = '' } = readTitle(withWholeDash(withoutTail(title ?? ''), channel), artist ?? '');
   const lead = cleanArtist(by) || channel;
   return {
     titles: uniq([cleanTitle(song), cleanTitle(song, true)]),

@@ -14,6 +14,8 @@ test.each([
   ['Night Road - Live at the Pier', 'Kestrel - Topic', ['Night Road'], ['Kestrel']],
   ['Night Road - Radio Edit', 'Kestrel', ['Night Road'], ['Kestrel']],
   ['Kestrel Yard - Night Road', 'kestrelyard', ['Night Road'], ['Kestrel Yard', 'kestrelyard']],
+  ['Kestrel- Night Road Official Video', 'Kestrel Officiel', ['Night Road'], ['Kestrel']],
+  ['Kestrel - Night Road | Album out now', 'Word Hub Music', ['Night Road'], ['Kestrel', 'Word Hub']],
   ['Night Road (Clip officiel)', 'Osk, The Ferryman', ['Night Road'], ['Osk, The Ferryman']],
   ['Night Road - Part Two', 'Kestrel', ['Night Road - Part Two'], ['Kestrel']],
   ['Night Road (Dawn Remix) [with Juno]', 'Kestrel', ['Night Road (Dawn Remix)', 'Night Road'], ['Kestrel']],

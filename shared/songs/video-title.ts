@@ -29,16 +29,35 @@ export function isMereNote(text: string): boolean {
   return words !== '' && rest.split(' ').every((word) => !word || NOTE_WORD.test(word));
 }
 
+/** "Band - Song | New album out now" */
+const ASIDE = /^(.+? [-–—] .+?)\s+[|｜].*$/s;
+/** "Song Official Video", "Song - Clip officiel", "Song M/V" */
+const OFFICIAL = new RegExp(
+  `(?:\\s+[-–—|])?\\s+(?:official|clip|vidéo)(?:\\s+(?:${UPLOAD_WORDS.name}|music))+$|\\s+m/v$`,
+  'iu',
+);
+
+/** A title without what uploaders write behind the song's name, outside of brackets. */
+export function withoutTail(title: string): string {
+  return title.replace(ASIDE, '$1').replace(OFFICIAL, '');
+}
+
 /** A title without notes like "(Official HD Video)". */
 export function withoutNotes(title: string): string {
-  return title.replace(/\s+/g, ' ').replace(UPLOAD_NOTES, '').trim();
+  return withoutTail(title.replace(/\s+/g, ' ').replace(UPLOAD_NOTES, '').trim());
+}
+
+/** "Band- Song" and "Band -Song", where the name before the dash is known; others may be "Self- and Other-Made". */
+export function withWholeDash(title: string, artist: string): string {
+  const [, left = '', right] = /^(.+?)(?: [-–—]|[-–—] )\s*(.+)$/.exec(title) ?? [];
+  return isSameName(left, artist) ? `${left} - ${right}` : title;
 }
 
 /** The song's own name and artist: a video's title often carries the artist, and its channel may be anybody's. */
 export function cleanVideoTitle(videoTitle: string, channel: string) {
   const given = withoutTopic(channel.trim()).trim();
   let artist = channelOwner(channel);
-  let title = withoutNotes(videoTitle);
+  let title = withWholeDash(withoutNotes(videoTitle), artist);
 
   for (const pass of [1, 2]) {
     const parts = titleParts(title);
@@ -46,7 +65,7 @@ export function cleanVideoTitle(videoTitle: string, channel: string) {
     const [left, right] = parts;
     if (isSameName(left, artist)) {
       [artist, title] = [spelled(left, artist), right];
-    } else if (isSameName(right, artist)) {
+    } else if (isSameName(right.replace(/[([].*?[)\]]/g, ''), artist)) {
       [artist, title] = [spelled(right, artist), left];
       break;
     } else if (pass === 1 && fold(left) && !isMereNote(right)) {

@@ -3,10 +3,12 @@
 import { type ScrobbleMeta, scrobbleDuration } from '../../../shared/lastfm';
 import {
   channelOwner,
+  fold,
   isNobody,
   isSameName,
   leadArtist,
   lettersOf,
+  wholeWords,
   withoutGuests,
 } from '../../../shared/names';
 import { cleanVideoTitle, withoutNotes } from '../../../shared/songs/video-title';
@@ -17,6 +19,10 @@ type Song = Partial<Track> & { album?: unknown };
 
 /** Last.fm knows the song itself. */
 const ALTERED = /\s*[([]\s*(?:explicit|clean|slowed(?:\s*\+\s*reverb)?|sped\s*up|nightcore)\s*[)\]]/gi;
+/** Only uploads are called so, and releases aren't. */
+const VIDEO = wholeWords(
+  'official|video|lyrics?|visuali[sz]er|m/?v|clip|paroles|letras?|slowed|sped up|nightcore',
+);
 /** Who is called so posts other people's songs, as "Artist - Song". */
 const LABEL = /(?:vevo|official|records|music|tv|channel)$/i;
 
@@ -29,8 +35,9 @@ export function trackKey(song: Song | null): string {
 export function cleanMeta(song: Song | null): ScrobbleMeta | undefined {
   if (!song) return undefined;
   const uploader = lastfmText(song.artist);
-  const title = withoutNotes(lastfmText(song.title).replace(ALTERED, ''));
-  const named = namesOf(title, uploader);
+  const upload = lastfmText(song.title);
+  const title = withoutNotes(upload.replace(ALTERED, ''));
+  const named = namesOf(title, uploader, VIDEO.test(upload) && !VIDEO.test(title));
   const artist = leadOf(named.artist, channelOwner(uploader), song.leadArtist);
   if (!title || isNobody(artist)) return undefined;
 
@@ -39,11 +46,11 @@ export function cleanMeta(song: Song | null): ScrobbleMeta | undefined {
   return { artist, track: named.title, ...(album && { album }), ...(duration && { duration }) };
 }
 
-/** A stranger's "Left - Right" may be a song's whole name. */
-function namesOf(title: string, uploader: string): { artist: string; title: string } {
+/** A stranger's "Left - Right" may be a song's whole name, but not that of a video. */
+function namesOf(title: string, uploader: string, isVideo: boolean): { artist: string; title: string } {
   const owner = channelOwner(uploader);
   const named = cleanVideoTitle(title, uploader);
-  const isTold = isSameName(named.artist, owner) || isNobody(owner) || LABEL.test(uploader);
+  const isTold = isVideo || isSameName(named.artist, owner) || isNobody(owner) || LABEL.test(uploader);
   return isTold ? named : { artist: owner, title };
 }
 
@@ -51,7 +58,7 @@ function namesOf(title: string, uploader: string): { artist: string; title: stri
 function leadOf(credit: string, channel: string, known = ''): string {
   if (known && credit.startsWith(known)) return known;
   const own = withoutGuests(credit).trim();
-  // A channel belongs to one act: "EarthWindandFire" is no list.
-  const isOneAct = !channel.includes(',') && lettersOf(own) === lettersOf(channel);
+  // A channel belongs to one act: "EarthWindandFire" is no list, nor is "EarthWindFire".
+  const isOneAct = !channel.includes(',') && [lettersOf, fold].some((form) => form(own) === form(channel));
   return own.includes(',') && !isOneAct ? leadArtist(own) : own;
 }
