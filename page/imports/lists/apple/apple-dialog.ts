@@ -45,7 +45,7 @@ export function wireAppleImport(): ImportDialog {
 
 function describe(library: Library): string {
   const { missingFile } = library;
-  if (missingFile) return Tf('Choose “{0}” too: it tells the songs of your playlists', [missingFile]);
+  if (missingFile) return Tf('Choose “{0}” too: it holds the songs of your playlists', [missingFile]);
   const [likes, playlists] = [library.likes.length, library.playlists.length];
   const liked = Tn(likes, '1 liked song', '{0} liked songs');
   const lists = Tn(playlists, '1 playlist', '{0} playlists');

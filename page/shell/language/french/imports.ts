@@ -60,7 +60,7 @@ export const imports = {
   '(1 skipped)': '(1 ignoré)',
   'Imported the first {0} tracks. Use Export files to import everything.':
     'Seuls les {0} premiers titres ont été lus. Passe par les fichiers d’export pour tout importer.',
-  'Choose “{0}” too: it tells the songs of your playlists':
+  'Choose “{0}” too: it holds the songs of your playlists':
     'Choisis aussi « {0} » : les titres de tes playlists y sont',
   'Found {0} and {1}': 'Tes fichiers contiennent {0} et {1}',
   'Found {0} ({1})': 'Tes fichiers contiennent {0} ({1})',
