@@ -3,6 +3,7 @@
 import { state } from '../../../shell/state';
 import { get } from '../../../shell/storage/settings';
 import { audioEngine } from '../engine';
+import { backdropInk } from './backdrop-ink';
 import { canvasColours } from './canvas-colours';
 import { surfaceOf } from './canvases';
 import { drawConnectedLiquidWave } from './liquid-wave';
@@ -67,10 +68,7 @@ function drawBackdrop(surface: Surface): void {
   surface.clear();
   if (!c || !backdropHeights.length) return;
   const { lit } = canvasColours();
-  const light = c.createLinearGradient(0, height, 0, height - ceiling);
-  light.addColorStop(0, lit);
-  light.addColorStop(1, `rgb(from ${lit} r g b / 0)`);
-  c.fillStyle = light;
+  c.fillStyle = backdropInk(surface, { colour: lit, tall: ceiling, isCut: !settings.isConnected });
   const heights = [...backdropHeights.toReversed(), ...backdropHeights];
   const gap = 2;
   const bar = Math.max(2, (width - 51 * gap) / 52);
