@@ -11,7 +11,6 @@ import { hideTitlebar } from '../personal/titlebar-peek';
 const MARKS_WHILE_ON = [
   ['highlightButtons', 'highlight-buttons'],
   ['noHandCursor', 'no-hand-cursor'],
-  ['liquidWave', 'bar-wave-liquid'],
 ] as const;
 
 const MARKS_WHILE_OFF = [
