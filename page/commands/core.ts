@@ -14,6 +14,7 @@ import {
 } from '../library/playlists/playlists';
 import { performSearch } from '../library/search/search';
 import { refreshBackground } from '../look/settings/background-settings';
+import { toggleRepeat, toggleShuffle } from '../player/queue/modes';
 import { queueLater, queueNext } from '../player/queue/queue';
 import { playNext, playPrev } from '../player/queue/queue-moves';
 import { playList, playTrack } from '../player/start';
@@ -24,7 +25,7 @@ import { getTrackThumbUrl } from '../shell/covers/covers';
 import { closeModal, openModal } from '../shell/dialogs';
 import { el } from '../shell/elements';
 import { emit } from '../shell/events';
-import type { Playlist, RepeatMode } from '../shell/records';
+import type { Playlist } from '../shell/records';
 import { state } from '../shell/state';
 import { reloadFromStorage } from '../shell/storage/reload';
 import { setText } from '../shell/storage/settings';
@@ -47,14 +48,8 @@ export function createCore() {
     next: playNext,
     prev: playPrev,
     seek,
-    toggleShuffle(): boolean {
-      el.btnShuffle?.click();
-      return state.isShuffle;
-    },
-    toggleRepeat(): RepeatMode {
-      el.btnRepeat?.click();
-      return state.repeatMode;
-    },
+    toggleShuffle,
+    toggleRepeat,
     isFavorite,
     toggleFavorite(track: Track): boolean {
       toggleFavoriteTrack(track);

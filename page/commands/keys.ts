@@ -9,6 +9,7 @@ import { closeTvKaraoke, openTvKaraoke } from '../lyrics/karaoke/view';
 import { isSyncMode, leaveSyncMode, stampNextLine } from '../lyrics/own/tap-sync';
 import { seekBy } from '../player/controls/scrubber';
 import { adjustVolume } from '../player/controls/volume';
+import { toggleRepeat, toggleShuffle } from '../player/queue/modes';
 import { playNext, playPrev } from '../player/queue/queue-moves';
 import { togglePlayPause } from '../player/transport';
 import { commandKey } from '../shell/device/key-names';
@@ -25,8 +26,8 @@ const SEEK_STEP_S = 5;
 /** Matched on the character that the key types, wherever the keyboard has it. */
 const LETTERS: Record<string, () => void> = {
   m: () => el.btnVolumeMute?.click(),
-  h: () => el.btnShuffle?.click(),
-  r: () => el.btnRepeat?.click(),
+  h: toggleShuffle,
+  r: toggleRepeat,
   l: () => el.btnToggleLyricsPanel?.click(),
   f: openKaraoke,
   p: () => void toggleMiniWindow(),

@@ -29,8 +29,6 @@ const ELEMENTS = {
   nativeAudio: 'audio',
   playbarTitle: 'element',
   playbarArtist: 'element',
-  btnShuffle: 'button',
-  btnRepeat: 'button',
   btnVolumeMute: 'button',
   btnPlaybarMore: 'button',
   scrubberTrack: 'element',

@@ -23,6 +23,17 @@ export function setShuffle(isOn: boolean): void {
   emit('plovik:modes');
 }
 
+export function toggleShuffle(): boolean {
+  setShuffle(!state.isShuffle);
+  return state.isShuffle;
+}
+
+/** Off, the whole list, this song. */
+export function toggleRepeat(): RepeatMode {
+  setRepeatMode(AFTER[state.repeatMode]);
+  return state.repeatMode;
+}
+
 function setRepeatMode(wanted: string): void {
   const mode = Object.hasOwn(AFTER, wanted) ? (wanted as RepeatMode) : 'off';
   set('repeatMode', mode);
@@ -47,10 +58,6 @@ export function setUpModes(): void {
   setShuffle(state.isShuffle);
   setRepeatMode(state.repeatMode);
   on('plovik:i18n', nameRepeat);
-  for (const button of controls('shuffle')) {
-    button.addEventListener('click', () => setShuffle(!state.isShuffle));
-  }
-  for (const button of controls('repeat')) {
-    button.addEventListener('click', () => setRepeatMode(AFTER[state.repeatMode]));
-  }
+  for (const button of controls('shuffle')) button.addEventListener('click', toggleShuffle);
+  for (const button of controls('repeat')) button.addEventListener('click', toggleRepeat);
 }
