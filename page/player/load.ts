@@ -22,7 +22,9 @@ export type Trouble =
   | { kind: 'late' }
   | { kind: 'slow'; words: ToastMessage }
   /** The element wouldn't play. */
-  | { kind: 'refused' };
+  | { kind: 'refused' }
+  /** It was the queue's last song, and nobody could say what follows. */
+  | { kind: 'next-unknown' };
 
 export class Load {
   /** For the log. */

@@ -485,6 +485,33 @@ test.each([
   expect(said).toHaveLength(1);
 });
 
+test('at the end of a queue without a network the music waits for it, says so, and goes on by itself', async () => {
+  const { '/api/radio': nothingNew } = server.answers;
+  const loseNetwork = () => {
+    server.answers['/api/reachable'] = () => ({ success: true, isReachable: false });
+    server.answers['/api/radio'] = () => ({ success: false, error: 'Nobody answered' });
+  };
+  loseNetwork();
+  void playList({ songs: [song('a')], from: 0, as: 'list' });
+  await hear();
+  audio.finish();
+  await settle(20_000);
+  expect([playing(), state.trackLoading]).toEqual([null, true]);
+  server.answers['/api/radio'] = () => ({ success: true, tracks: [song('b')] });
+  while (state.currentTrack?.id === 'a') await settle(1000);
+  await hear();
+  expect(playing()).toBe('b');
+  expect(said).toEqual(['Offline: only songs saved on this computer play']);
+
+  loseNetwork();
+  audio.finish();
+  await settle(5000);
+  togglePlayPause();
+  Object.assign(server.answers, { '/api/radio': nothingNew });
+  await settle(90_000);
+  expect([playing(), state.currentTrack?.id, state.trackLoading]).toEqual([null, 'b', false]);
+});
+
 test('a load that hangs is looked up again once, then given up', async () => {
   void playTrack(song('a'));
   await settle(14_000);

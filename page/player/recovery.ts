@@ -12,6 +12,7 @@ import { updatePlayPauseButton } from './controls/play-button';
 import { markPaused } from './controls/play-state';
 import { type Load, onTrouble, type Trouble } from './load';
 import { playNextNaturally } from './queue/queue-moves';
+import { saveQueueState } from './queue/queue-store';
 import { isNetworkDown, passOverUnsaved } from './queue/reach';
 import { queueFinished, songsAhead } from './queue/upcoming';
 import { loadAgain, setTrackLoading } from './stream/loading';
@@ -59,7 +60,23 @@ function recover(load: Load, trouble: Trouble): void {
       setTrackLoading(false);
       markPaused();
       updatePlayPauseButton(false);
+      break;
+    case 'next-unknown':
+      void awaitNext(load);
   }
+}
+
+/** Music that nobody stopped goes on as soon as there are songs again. */
+async function awaitNext(load: Load): Promise<void> {
+  if (!planRetry(load, playNextNaturally)) {
+    setTrackLoading(false);
+    updatePlayPauseButton(false);
+    saveQueueState();
+    return;
+  }
+  if (load.isWithoutNetwork || !(await isNetworkDown()) || load.signal.aborted || !state.trackLoading) return;
+  load.isWithoutNetwork = true;
+  showToast(ONLY_SAVED);
 }
 
 function recoverSearch(load: Load, { error, isRetry }: Trouble & { kind: 'not-found' }): void {

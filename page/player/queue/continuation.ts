@@ -60,6 +60,11 @@ export function songsToCome(by: 'next' | 'end'): Promise<boolean> | null {
   return by === 'end' ? extendSongRadio() : (activeSongRadio()?.coming ?? null);
 }
 
+/** Nothing follows the queue for good. As long as nobody answers, that isn't known. */
+export function isExhausted(): boolean {
+  return !queueRun().more && Boolean(activeSongRadio()?.exhausted);
+}
+
 function extendSongRadio(): Promise<boolean> {
   const radio = activeSongRadio() ?? newSongRadio();
   songRadio.current = radio;

@@ -6,6 +6,7 @@ import { setSleepTimer } from '../controls/sleep-timer';
 import { setUpElementEvents } from '../element-events';
 import { type FakeAudio, type FakeServer, fakePlayer, queueIds, song } from '../for-tests/fake-player';
 import { pauseSmooth } from '../playback';
+import { setUpRecovery } from '../recovery';
 import { playEntry, playList } from '../start';
 import { taste } from '../taste';
 import { togglePlayPause } from '../transport';
@@ -21,6 +22,7 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   ({ audio, server } = fakePlayer());
   setUpElementEvents();
+  setUpRecovery();
 });
 afterEach(() => {
   vi.restoreAllMocks();
@@ -63,7 +65,8 @@ test('Next waits for the next song of a list that still grows, and the whole lis
 
   audio.finish();
   completeRun(queueRun());
-  await hear(() => find(false));
+  find(false);
+  await settle(500);
   expect([playing(), state.trackLoading]).toEqual([null, false]);
   await hear(togglePlayPause);
   expect(playing()).toBe('a');

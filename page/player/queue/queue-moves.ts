@@ -7,7 +7,7 @@ import { playAgain, playEntry } from '../start';
 import { setTrackLoading } from '../stream/loading';
 import { currentPosition, seekTo } from '../stream/place';
 import { startOfSong } from '../trims';
-import { songsToCome } from './continuation';
+import { isExhausted, songsToCome } from './continuation';
 import { placeToReturnTo, queueRun, takeLastHeard } from './queue';
 import { saveQueueState } from './queue-store';
 import { isPassedOver } from './reach';
@@ -72,6 +72,10 @@ async function playWhatComes(coming: Promise<boolean>, by: 'next' | 'end'): Prom
   if (load.signal.aborted || (!state.trackLoading && state.pausedByUser)) return;
   if (songsAhead(1)) {
     moveOn(by);
+    return;
+  }
+  if (by === 'end' && !isExhausted()) {
+    load.report({ kind: 'next-unknown' });
     return;
   }
   setTrackLoading(false);
