@@ -20,6 +20,7 @@ import { pauseSmooth } from './playback';
 import { appendSongs, beginList, beginRun, emptyQueue, queueRun } from './queue/queue';
 import { playNext, playPrev } from './queue/queue-moves';
 import { saveQueueState, setUpQueueSaves } from './queue/queue-store';
+import { setUpReach } from './queue/reach';
 import { restoreQueueState } from './queue/restore';
 import { setUpRecovery } from './recovery';
 import { audioEngine } from './sound/engine';
@@ -466,6 +467,7 @@ test.each([
 ] as const)('without a network the player %s, and says so once', async (_, as, hasSaved, current, words) => {
   const isSaved = (id: string | null) => hasSaved && id === 'c';
   let isReachable = false;
+  setUpReach();
   server.answers['/api/reachable'] = () => ({ success: true, isReachable });
   server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, hasSaved] });
   server.answers['/api/stream-info'] = (query) =>
@@ -483,6 +485,11 @@ test.each([
   expect(playing()).toBe(current);
   expect(state.history.map(({ id }) => id)).toEqual([current]);
   expect(said).toHaveLength(1);
+
+  // From here on no song is passed over.
+  playNext();
+  await hear();
+  expect(playing()).toBe(current === 'a' ? 'b' : 'a');
 });
 
 test('at the end of a queue without a network the music waits for it, says so, and goes on by itself', async () => {

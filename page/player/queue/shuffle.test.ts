@@ -59,6 +59,9 @@ test('what was made ready is what plays, unless something was asked for', () => 
   expect(leftOfRound()).toContain(wanted);
   expect(next()).toBe(wanted?.id);
   expect(planShuffleNext()).not.toBe(wanted);
+
+  while (leftOfRound().length) next();
+  expect(planShuffleNext()?.id, 'of a new round').toBe(next());
 });
 
 test('leaves blocked songs out while there are others', () => {
@@ -68,6 +71,13 @@ test('leaves blocked songs out while there are others', () => {
   blocked.add(c);
   goTo(0);
   expect(next()).not.toBe('a');
+});
+
+test('where all songs are blocked, each still plays once before any a second time', () => {
+  for (let round = 0; round < 20; round++) {
+    for (const entry of queueOf('a', 'b', 'c', 'd')) blocked.add(entry);
+    expect([next(), next(), next()].sort()).toEqual(['b', 'c', 'd']);
+  }
 });
 
 test('a queue of one starts that song again', () => {

@@ -43,35 +43,25 @@ export function pickShuffleIndex(): number {
     if (index >= 0 && index !== queueIndex) return index;
   }
 
-  const plan = planned;
-  planned = null;
-  if (plan && !played.has(plan)) {
-    const index = queue.indexOf(plan);
-    if (index >= 0 && index !== queueIndex) return index;
-  }
-
   if (queue.length < 2) return 0;
-  const unheard = otherIndexes(isUnheard);
-  if (unheard.length) return pickOne(unheard) ?? 0;
-  played = new Set(current ? [current] : []);
-  return pickOne(otherIndexes((entry) => !isPassedOver(entry))) ?? pickOne(otherIndexes(() => true)) ?? 0;
+  const pool = candidates();
+  const plan = planned ? queue.indexOf(planned) : -1;
+  planned = null;
+  const index = pool.includes(plan) ? plan : (pickOne(pool) ?? 0);
+  const entry = queue[index];
+  // Nothing unheard is left: a new round begins.
+  if (entry && played.has(entry)) played = new Set(current ? [current] : []);
+  return index;
 }
 
 /** The entry that Next will play, chosen now and kept. */
 export function planShuffleNext(): QueuedTrack | null {
   const { queue, queueIndex } = state;
   if (queue.length < 2) return null;
-  const isAhead = (entry: QueuedTrack | null) =>
-    entry !== null && entry !== queue[queueIndex] && queue.includes(entry);
-  const asked = wanted.find(isAhead);
+  const asked = wanted.find((entry) => entry !== queue[queueIndex] && queue.includes(entry));
   if (asked) return asked;
-  if (isAhead(planned)) return planned;
-
-  const index =
-    pickOne(otherIndexes(isUnheard)) ??
-    pickOne(otherIndexes((entry) => !isPassedOver(entry))) ??
-    pickOne(otherIndexes(() => true));
-  planned = (index !== undefined && queue[index]) || null;
+  const pool = candidates();
+  if (!planned || !pool.includes(queue.indexOf(planned))) planned = queue[pickOne(pool) ?? -1] ?? null;
   return planned;
 }
 
@@ -79,6 +69,17 @@ export function planShuffleNext(): QueuedTrack | null {
 export function leftOfRound(): QueuedTrack[] {
   const { queue, queueIndex } = state;
   return queue.filter((entry, index) => index !== queueIndex && (wanted.includes(entry) || isUnheard(entry)));
+}
+
+/** The unheard ones, as long as there are any. Where every other song is blocked, the queue still moves on. */
+function candidates(): number[] {
+  const allowed = otherIndexes((entry) => !isPassedOver(entry));
+  const others = allowed.length ? allowed : otherIndexes(() => true);
+  const unheard = others.filter((index) => {
+    const entry = state.queue[index];
+    return entry && !played.has(entry);
+  });
+  return unheard.length ? unheard : others;
 }
 
 /** A blocked song isn't waited for. */
