@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { emit, on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { type FakeServer, fakePlayer, queueIds, song } from '../for-tests/fake-player';
-import { continueQueue } from './continuation';
+import { continueQueue, setUpContinuation } from './continuation';
 import { beginList, beginRun, goTo } from './queue';
 
 let batches: number;
@@ -84,4 +85,15 @@ test('not while it repeats, not for My Wave, and not for a queue that is gone', 
   play('c d e f g h i', 0);
   await asked;
   expect(queueIds()).toBe('[c] d e f g h i');
+});
+
+test('a last song that was repeated gets its successors as soon as the repeat ends', async () => {
+  setUpContinuation();
+  play('a b', 1);
+  state.repeatMode = 'one';
+  await new Promise<void>((resolve) => void on('plovik:queue', resolve));
+  expect(batches).toBe(0);
+  state.repeatMode = 'off';
+  emit('plovik:modes');
+  await vi.waitFor(() => expect(queueIds()).toMatch(/^a \[b\] .* r1-9$/));
 });

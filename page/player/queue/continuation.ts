@@ -138,5 +138,6 @@ function radioSeedOf(track: Track): Partial<Track> {
 export function setUpContinuation(): void {
   el.nativeAudio.addEventListener('playing', () => void continueQueue());
   on('plovik:queue', () => void continueQueue());
+  on('plovik:modes', () => void continueQueue());
   window.addEventListener('online', () => void continueQueue());
 }
