@@ -143,6 +143,12 @@ describe.runIf(inWorld)('the film universe', () => {
     await expect.poll(isFilmPaused).toBe(true);
 
     await inSite(`window.same = true; document.querySelector('video').play()`);
+    await expect.poll(isFilmPaused).toBe(false);
+    // Nobody started the next song.
+    await page.evaluate(() => window.PlovikCore?.seek(window.PlovikCore.audio.duration - 1));
+    await expect.poll(() => site.locator('#playing').textContent()).toContain(songs[1]?.title);
+    await ear.until(true);
+    expect(await isFilmPaused()).toBe(false);
     await pressInBar('Musique');
     await expect.poll(isFilmPaused).toBe(true);
     await expect.poll(lastUniverse).toBe('music');
