@@ -126,7 +126,8 @@ interface ApiRoutes extends LastfmRoutes {
   'GET /api/library': { answer: Track[] };
   'POST /api/library-add': {
     body: { items: LibraryAddition[] };
-    answer: { success: true; count: number } | Failure;
+    /** Of the `unsure` ones only the page can tell how long they are, or whether they play at all. */
+    answer: { success: true; count: number; unsure: string[] } | Failure;
   };
   /** A song with `isRemoved` is out of the library, and its file goes with `library-remove` or the next start. */
   'POST /api/library-update': {

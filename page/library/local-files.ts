@@ -71,12 +71,13 @@ async function importLocalFiles({ folder = false } = {}): Promise<void> {
     const answer = await api('POST /api/library-add', { body: { items } });
     if (!answer.success) throw new Error(answer.error);
     if (state.currentView === 'local') void renderLocalView();
-    const isPlayable = await pool(items, 2, measure);
+    const unsure = items.filter(({ id }) => answer.unsure.includes(id));
+    const isPlayable = await pool(unsure, 2, measure);
     await renderLocalView();
     scheduleLocalCoverRefresh(COVER_AFTER_IMPORT_MS);
     if (passedOver?.hasMore) showToast(Tm(MORE, [items.length]), 'success', 10_000);
     else showToast(Tn(items.length, 'Added 1 track', 'Added {0} tracks'), 'success');
-    tellUnplayable(items.filter((_, index) => !isPlayable[index]));
+    tellUnplayable(unsure.filter((_, index) => !isPlayable[index]));
   } catch (error) {
     console.warn('Import failed:', error);
     const message = isDiskFull(error)

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { parseDurationSeconds } from '../../shared/songs/track-rules';
 import { trimCache } from '../core';
+import { lengthIn } from '../local/tags';
 import { Program } from '../stream/program';
 import { resolveBinary } from '../stream/program-lookup';
 import { SANE_COVERS } from './ffmpeg';
@@ -21,8 +22,13 @@ export async function lengthOf(file: string): Promise<number> {
   return length;
 }
 
-/** ffmpeg reports what it finds in a file, and ends because it isn't told what to do with it. */
+/** Most files tell it at their beginning, which is read far sooner than a program starts. */
 async function measure(file: string): Promise<number> {
+  return (await lengthIn(file)) || askFfmpeg(file);
+}
+
+/** ffmpeg reports what it finds in a file, and ends because it isn't told what to do with it. */
+async function askFfmpeg(file: string): Promise<number> {
   const ffmpeg = await resolveBinary('ffmpeg');
   if (!ffmpeg) return 0;
   const program = new Program(ffmpeg, [...SANE_COVERS, '-hide_banner', '-nostdin', '-i', file]);

@@ -17,7 +17,7 @@ import {
 } from './library-index';
 import { dropLocalCover, localCoverPath, queueLocalCovers } from './own-covers';
 import { findNames, namesFrom, trackNumbers, UNKNOWN, UNTITLED } from './own-names';
-import { byAlbum, readTags } from './tags';
+import { byAlbum, readTags, type Tagged } from './tags';
 
 /** Answers the listener's own songs, newest first; covers still to be found appear in a later answer. */
 export async function handleLibrary(): Reply<'GET /api/library'> {
@@ -43,14 +43,16 @@ export async function handleLibraryAdd(
       .filter(isFields)
       .map(copyFrom),
   );
-  const added = await nameCopies(copies.filter((copy) => copy !== null));
+  const tagged = await readTags(copies.filter((copy) => copy !== null));
+  const added = nameCopies(tagged);
   try {
     if (added.length) storeInLibrary(added);
   } catch (error) {
     await removeUnlisted(added);
     return unsaved(error);
   }
-  return { success: true, count: added.length };
+  const unsure = tagged.filter(({ duration, isPlayable }) => !duration || !isPlayable);
+  return { success: true, count: added.length, unsure: unsure.map(({ item }) => item.id) };
 }
 
 /** Deletes those copies that no song of the library plays from. */
@@ -85,12 +87,11 @@ async function copyFrom({ id, file, name, ext }: Fields): Promise<Copy | null> {
   };
 }
 
-async function nameCopies(copies: Copy[]): Promise<LibraryItem[]> {
-  const tagged = await readTags(copies);
-  const isNumbered = trackNumbers(copies.map(({ name }) => name));
+function nameCopies(tagged: Tagged<Copy>[]): LibraryItem[] {
+  const isNumbered = trackNumbers(tagged.map(({ item }) => item.name));
   // One time for all: an album's songs keep their order in the list.
   const addedAt = Date.now();
-  return tagged.sort(byAlbum).map(({ item: { name, ...copy }, title, artist, duration }) => {
+  return tagged.toSorted(byAlbum).map(({ item: { name, ...copy }, title, artist, duration }) => {
     const named = namesFrom(name, isNumbered);
     return { ...copy, title: title || named.title, artist: artist || named.artist, duration, addedAt };
   });

@@ -6,20 +6,26 @@ import type { LibraryItem } from './library-index';
 
 const AT_ONCE = 4;
 
+/** What every engine that shows our pages can decode. */
+const PLAYABLE = /^(?:MPEG [\d.]+ Layer 3|(?:MPEG-4\/)?AAC|FLAC|PCM|Opus|Vorbis(?: I)?)$/i;
+
 /** What a file says of itself. Empty and 0 where it says nothing. */
 interface Tags extends Pick<LibraryItem, 'title' | 'artist' | 'duration'> {
   /** With the name that tells it from others of its title. */
   album: string;
   disk: number;
   no: number;
+  isPlayable: boolean;
 }
+
+export type Tagged<Item> = Tags & { item: Item };
 
 /** In the order of the copies. Some formats tell their length only for `duration`, and may be read whole for it. */
 export async function readTags<Item extends Pick<LibraryItem, 'file'>>(
   copies: readonly Item[],
   options?: IOptions,
-): Promise<(Tags & { item: Item })[]> {
-  const tagged: (Tags & { item: Item })[] = [];
+): Promise<Tagged<Item>[]> {
+  const tagged: Tagged<Item>[] = [];
   const entries = copies.entries();
   const worker = async () => {
     for (const [index, item] of entries) {
@@ -46,7 +52,13 @@ async function tagsOf(file: string, options?: IOptions): Promise<Tags> {
     album: album ? `${album} ${albumartist ?? ''}` : '',
     disk: disk?.no ?? 0,
     no: track?.no ?? 0,
+    isPlayable: PLAYABLE.test(found?.format.codec ?? ''),
   };
+}
+
+/** In seconds, 0 where the beginning of the file doesn't tell. */
+export async function lengthIn(file: string): Promise<number> {
+  return (await read(file, { skipCovers: true }))?.format.duration ?? 0;
 }
 
 /** The cover that a file brings along. */

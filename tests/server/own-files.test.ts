@@ -31,7 +31,7 @@ test.runIf(inWorld)(
       { id: 'outside', file: '../metadata.json', ext: 'json', name: 'Outside' },
       null,
     ];
-    expect(await post('/api/library-add', { items })).toEqual({ success: true, count: 1 });
+    expect(await post('/api/library-add', { items })).toEqual({ success: true, count: 1, unsure: [] });
     await post('/api/library-update', { id, duration: '5' });
     await post('/api/library-update', { id, duration: 1 });
     expect(await list()).toMatchObject([{ id, platform: 'local', title: 'Low Water', artist, duration: 1 }]);
