@@ -68,6 +68,7 @@ test('two recordings of one name have a file each, and a song replaces only its 
   expect(await find('two')).toBe('Velvet Kiosk - Low (2).flac');
   expect(await find('two', {}, 'mp3')).toBe('Velvet Kiosk - Low (2).mp3');
   expect(await find('three')).toBeNull();
+  expect(await find('')).toBe('Velvet Kiosk - Low.mp3');
 });
 
 test('what the listener put into the folder stays, and counts by its name where the length fits', async () => {

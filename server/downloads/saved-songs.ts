@@ -39,7 +39,7 @@ interface Folder {
   record: SongRecord;
   /** The names of the recorded files, by song. */
   bySong: Map<string, string[]>;
-  /** Those of the others, by the name without its ending in lower case. */
+  /** Those of all files, by the name without its ending in lower case. */
   byName: Map<string, string[]>;
 }
 
@@ -69,7 +69,8 @@ export async function findDownloadedFile(
     title || artist ? [by, `${by} - Topic`].map((name) => savedName(name, title).toLowerCase()) : [];
   const files = [
     ...(bySong.get(id || nameKey(artist, title)) ?? []),
-    ...names.flatMap((name) => byName.get(name) ?? []),
+    // A song without an id is its name, and its file may have been saved under the id of its upload.
+    ...names.flatMap((name) => byName.get(name) ?? []).filter((name) => !id || !record.has(name)),
   ];
   for (const name of files) {
     if (format && extensionOf(name) !== format) continue;
@@ -98,9 +99,8 @@ async function readFolder(dir: string): Promise<Folder> {
   const record = names.length ? readRecord(dir) : new Map();
   const folder: Folder = { record, bySong: new Map(), byName: new Map() };
   for (const name of names) {
-    const songs = record.get(name)?.songs;
-    for (const song of songs ?? []) add(folder.bySong, song, name);
-    if (!songs) add(folder.byName, path.parse(name).name.toLowerCase(), name);
+    for (const song of record.get(name)?.songs ?? []) add(folder.bySong, song, name);
+    add(folder.byName, path.parse(name).name.toLowerCase(), name);
   }
   return folder;
 }
