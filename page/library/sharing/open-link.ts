@@ -1,10 +1,13 @@
 /** Turns a share link back into a playlist, whether it was clicked or pasted. */
 
 import type { Track } from '../../../shared/track';
+import { setHistory } from '../../player/queue/histories';
+import { scheduleQueueSave } from '../../player/queue/queue-store';
 import { on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
+import { saveFavorites, showFavorites } from '../favorites/favorites';
 import { openPlaylistDetail } from '../playlists/playlist-page';
 import { createPlaylist, savePlaylists } from '../playlists/playlists';
 import { PlovikShare } from './plovik-share';
@@ -67,12 +70,24 @@ function freeName(name: string): string {
   return free;
 }
 
-/** Asks for the names that couldn't be had when their link was opened. */
+/** Asks for the names that couldn't be had when their link was opened, also of songs that have got around since. */
 async function nameSharedSongs(): Promise<void> {
-  const nameless = state.playlists.flatMap(({ tracks }) => tracks).filter(({ needsInfo }) => needsInfo);
+  const { playlists, favorites, history, queue } = state;
+  const nameless = [...playlists.flatMap(({ tracks }) => tracks), ...favorites, ...history, ...queue].filter(
+    ({ needsInfo }) => needsInfo,
+  );
   if (!nameless.length) return;
-  await PlovikShare.fillInfo(nameless);
-  if (nameless.some(({ needsInfo }) => !needsInfo)) savePlaylists();
+  await PlovikShare.fillInfo([...new Set(nameless)]);
+  const named = new Set<Track>(nameless.filter(({ needsInfo }) => !needsInfo));
+  if (!named.size) return;
+  savePlaylists();
+  if (state.history.some((track) => named.has(track))) setHistory(state.history);
+  if (state.queue.some((track) => named.has(track))) scheduleQueueSave();
+  if (!state.favorites.some((track) => named.has(track))) return;
+  // A new list, since the old one is filed by its songs' names.
+  state.favorites = [...state.favorites];
+  saveFavorites();
+  showFavorites();
 }
 
 export function setUpPlaylistLinks(): void {
