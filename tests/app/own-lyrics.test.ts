@@ -49,6 +49,22 @@ describe.skipIf(!inWorld)('the listener’s own lyrics, and translations', () =>
     await page.locator('#btn-cancel-custom-lyrics').click();
   });
 
+  test('typed lyrics outlast a stray click, and are given up with Cancel', async () => {
+    const field = page.locator('#custom-lyrics-textarea');
+    const open = () => page.locator('#btn-add-custom-lyrics').click();
+    await open();
+    const before = await field.inputValue();
+    await field.fill('A long evening of typing');
+    await page.mouse.click(5, 400);
+    await field.waitFor({ state: 'hidden' });
+    await open();
+    expect(await field.inputValue()).toBe('A long evening of typing');
+    await page.locator('#btn-cancel-custom-lyrics').click();
+    await open();
+    expect(await field.inputValue()).toBe(before);
+    await page.locator('#btn-cancel-custom-lyrics').click();
+  });
+
   test('Space stamps line after line, and each then lights when it was tapped', async () => {
     const lines = await singer.lines();
     await page.locator('#btn-sync-lyrics').click();

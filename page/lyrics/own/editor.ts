@@ -13,6 +13,9 @@ import { saveOwnLyrics } from './saving';
 /** It stays the dialog's song when the next one starts. */
 let customLyricsFor: SongName | null = null;
 
+/** What the field was filled with, or held when it was saved or given up. */
+let settled = '';
+
 const dialog = () => byId('custom-lyrics-modal');
 const textField = () => byId('custom-lyrics-textarea', 'textarea');
 
@@ -22,11 +25,18 @@ function openCustomLyricsEditor(): void {
     showToast(Tm('Play a track first to add lyrics'));
     return;
   }
-  customLyricsFor = songName(state.currentTrack);
+  const song = songName(state.currentTrack);
+  const isSame = song.title === customLyricsFor?.title && song.artist === customLyricsFor.artist;
+  // A stray click or Escape has closed the dialog: what was typed is still there.
+  const isUnsaved = isSame && field.value !== settled;
+  customLyricsFor = song;
   showName(byId('custom-lyrics-track-title'), customLyricsFor.title, 'untitled');
   showName(byId('custom-lyrics-track-artist'), customLyricsFor.artist);
-  // With their stamps, so that correcting a word keeps the timing.
-  field.value = writeLrc(state.syncedLyrics);
+  if (!isUnsaved) {
+    // With their stamps, so that correcting a word keeps the timing.
+    field.value = writeLrc(state.syncedLyrics);
+    settled = field.value;
+  }
   openModal(dialog());
   field.setSelectionRange(0, 0);
   field.focus();
@@ -47,13 +57,18 @@ async function saveCustomLyrics(): Promise<void> {
     return;
   }
   showToast(Tm(lyrics ? 'Lyrics saved successfully' : 'Lyrics removed'));
+  settleCustomLyrics();
+}
+
+function settleCustomLyrics(): void {
+  settled = textField()?.value ?? '';
   closeCustomLyricsEditor();
 }
 
 export function setUpLyricsEditor(): void {
   byId('btn-add-custom-lyrics')?.addEventListener('click', openCustomLyricsEditor);
   byId('btn-save-custom-lyrics')?.addEventListener('click', () => void saveCustomLyrics());
-  byId('btn-cancel-custom-lyrics')?.addEventListener('click', closeCustomLyricsEditor);
+  byId('btn-cancel-custom-lyrics')?.addEventListener('click', settleCustomLyrics);
   byId('btn-close-custom-lyrics')?.addEventListener('click', closeCustomLyricsEditor);
   onBackdropClick(dialog(), closeCustomLyricsEditor);
 }
