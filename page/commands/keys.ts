@@ -15,7 +15,7 @@ import { togglePlayPause } from '../player/transport';
 import { commandKey } from '../shell/device/key-names';
 import { closeModal, openDialogs, openModal } from '../shell/dialogs';
 import { byId, el } from '../shell/elements';
-import { toggleMiniWindow } from '../shell/layout/compact';
+import { leaveMiniWindow, toggleMiniWindow } from '../shell/layout/compact';
 import { closeRailDrawer, isRailDrawerOpen } from '../shell/layout/rail-drawer';
 import { leavePage } from '../shell/layout/views';
 import { state } from '../shell/state';
@@ -119,6 +119,7 @@ function stopTabbing(): void {
 /** The view puts the focus on its close button, which Tab didn't lead to: Space pauses. */
 function openKaraoke(): void {
   if (!state.isTvKaraokeOpen) stopTabbing();
+  leaveMiniWindow();
   openTvKaraoke();
 }
 
