@@ -57,6 +57,7 @@ describe.skipIf(!inWorld)('saving one song', () => {
       audio.addEventListener('pause', () => audio.setAttribute('data-stopped', ''));
     });
     await slide('slider-speed', 1.25);
+    await choose('192 kbps');
   });
   afterAll(() => app?.close());
 
@@ -66,6 +67,9 @@ describe.skipIf(!inWorld)('saving one song', () => {
       slider.value = String(to);
       slider.dispatchEvent(new Event('input', { bubbles: true }));
     }, value);
+
+  /** A format or a quality, for this and the next files. */
+  const choose = (chip: string) => page.locator('.chip-btn', { hasText: chip }).dispatchEvent('click');
 
   async function open(track: Track): Promise<void> {
     await page.locator('#download-modal').waitFor({ state: 'hidden' });
@@ -86,7 +90,6 @@ describe.skipIf(!inWorld)('saving one song', () => {
     }
     const toggle = page.locator(`#download-apply-effects${effects ? ':not(.active)' : '.active'}`);
     if (await toggle.count()) await toggle.click();
-    await page.getByRole('button', { name: '192 kbps' }).click();
     await confirm();
     return (await readToast(page, 'Download ')).replace('Download complete: saved to ', '');
   }
@@ -95,6 +98,7 @@ describe.skipIf(!inWorld)('saving one song', () => {
     const { pitch, seconds } = upload;
     const { title } = track;
     const artist = withoutTopic(track.artist);
+    const hasCover = track.platform === 'youtube';
     const name = join(folder, `${artist} - ${title}`);
     const ways = [
       [{ part: true }, ' [0m05s-0m10s]', 5, 1],
@@ -107,7 +111,7 @@ describe.skipIf(!inWorld)('saving one song', () => {
       const file = await save(track, choice);
       expect(file).toBe(`${name}${mark}.mp3`);
       const sound = inspectFile(file);
-      expect(sound).toMatchObject({ codec: 'mp3', bitrate: 192_000, title, artist });
+      expect(sound).toMatchObject({ codec: 'mp3', bitrate: 192_000, title, artist, hasCover });
       expect(sound.seconds).toBeCloseTo(length, 0);
       expect(Math.abs(hearFile(file).pitch - pitch * speed)).toBeLessThan(2);
     }
@@ -116,6 +120,8 @@ describe.skipIf(!inWorld)('saving one song', () => {
   });
 
   test('a part carries each effect, but not the volume gain', async () => {
+    // The quickest to write.
+    await choose('WAV');
     const render = async () => {
       const file = await save(trackOf(cached), { part: true, effects: true });
       expect(inspectFile(file).seconds).toBeCloseTo(4, 0);
