@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { copyFile, mkdir, open, readdir, rm, stat } from 'node:fs/promises';
+import { constants, copyFile, mkdir, open, readdir, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { moveIntoPlace } from '../../server/move-into-place';
 import {
@@ -91,7 +91,8 @@ async function copyWhole(source: string, target: string, size: number): Promise<
   if (there?.size === size) return false;
   const draft = `${target}.part`;
   try {
-    await copyFile(source, draft);
+    // Some disks share the copy's room with the song that it is of, and are done at once.
+    await copyFile(source, draft, constants.COPYFILE_FICLONE);
     await moveIntoPlace(draft, target);
     return !there;
   } catch (error) {

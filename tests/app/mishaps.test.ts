@@ -118,10 +118,15 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
   test('with a full storage a heart stays empty and says why, and the colours still change', async () => {
     await showAsFavorites(page, [b]);
     await page.evaluate(() => {
-      for (let size = 2 ** 22, piece = 0; size >= 1; piece++) {
-        localStorage.setItem(`filler${piece}`, 'x'.repeat(size));
-        if (localStorage.getItem(`filler${piece}`) === null) size /= 2;
-      }
+      let piece = 0;
+      const fillStorage = () => {
+        for (let size = 2 ** 22; size >= 1; piece++) {
+          localStorage.setItem(`filler${piece}`, 'x'.repeat(size));
+          if (localStorage.getItem(`filler${piece}`) === null) size /= 2;
+        }
+      };
+      fillStorage();
+      Object.assign(window, { fillStorage });
     });
     await told();
     await page.locator('#btn-toggle-fav').click();
@@ -133,7 +138,8 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
     const recorded = await page.evaluate(() => {
       const { PlovikCore: core } = window;
       localStorage.removeItem('selvo_music_look_now');
-      localStorage.setItem('filler', 'x'.repeat(70));
+      // Lists that were written shorter have made room since.
+      (window as typeof window & { fillStorage(): void }).fillStorage();
       if (core) core.state.themeAccent = '#00FF00';
       document.querySelector<HTMLElement>('[data-theme-mode="light"]')?.click();
       return localStorage.getItem('selvo_music_look_now');
