@@ -145,10 +145,7 @@ async function place(file: string, encoding: Encoding, directory: string): Promi
   const mark = markOf(encoding);
   const songs = (ids.length ? ids : [nameKey(artist, title)]).map((id) => id + mark);
   const isSame = (name: string) => record.get(name)?.songs.some((song) => songs.includes(song));
-  const mayReplace = async (name: string) =>
-    // Effects change from one time to the next.
-    !encoding.hasEffects &&
-    isSame(name) &&
+  const isAsWritten = async (name: string) =>
     (await sizeOf(path.join(directory, name))) === record.get(name)?.bytes;
 
   const freeName = async (): Promise<string> => {
@@ -158,7 +155,8 @@ async function place(file: string, encoding: Encoding, directory: string): Promi
       if (alike.some((name) => record.has(name) && !isSame(name))) continue;
       const older = alike.find((name) => extensionOf(name) === encoding.format);
       if (!older) return `${base}.${encoding.format}`;
-      if (await mayReplace(older)) return older;
+      // Effects change from one time to the next.
+      if (!encoding.hasEffects && (await isAsWritten(older))) return older;
     }
   };
 

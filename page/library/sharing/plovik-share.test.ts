@@ -1,5 +1,7 @@
+import { randomBytes } from 'node:crypto';
 import { deflateRawSync, inflateRawSync } from 'node:zlib';
 import { afterEach, expect, test, vi } from 'vitest';
+import { LONGEST_LINK } from '../../../shared/app-link';
 import type { SongLike } from '../../../shared/songs/track-id';
 import { PlovikShare } from './plovik-share';
 
@@ -83,6 +85,14 @@ test('long names and long playlists are cut', async () => {
   expect([long.name.length, long.tracks.length]).toEqual([100, 500]);
 });
 
+test('what a link has no room for stays behind, since a longer one would open nowhere', async () => {
+  const tracks = Array.from({ length: 500 }, () => ({ ...chartSong, title: randomBytes(60).toString('hex') }));
+  const { payload, count } = await encode({ tracks });
+  expect(PlovikShare.appLink(payload).length).toBeLessThanOrEqual(LONGEST_LINK);
+  expect((await decode(payload)).tracks).toHaveLength(count);
+  expect(count).toBeGreaterThan(200);
+});
+
 test('rows that name nothing playable are dropped', async () => {
   const t = [
     null,
@@ -147,15 +157,13 @@ test('titles are looked up eight at a time, and one without an answer stays to b
     running.now--;
     if (String(address).endsWith('00000A')) throw new Error('timed out');
     if (String(address).endsWith('00001A')) return new Response('Not Found', { status: 404 });
+    if (String(address).endsWith('00002A')) return new Response('', { status: 503 });
     return Response.json({ title: 'Kestrel - Low Water', author_name: null });
   };
   const onUpdate = vi.fn();
   await fillInfo(tracks, { fetch: request, onUpdate });
-  expect(tracks.slice(0, 3).map(({ title }) => title)).toEqual([
-    'YouTube video',
-    'YouTube video',
-    'Low Water',
-  ]);
-  expect(tracks.filter(({ needsInfo }) => needsInfo)).toEqual([tracks[0]]);
+  const titles = tracks.slice(0, 4).map(({ title }) => title);
+  expect(titles).toEqual([...Array(3).fill('YouTube video'), 'Low Water']);
+  expect(tracks.filter(({ needsInfo }) => needsInfo)).toEqual([tracks[0], tracks[2]]);
   expect([running.most, onUpdate.mock.calls.length]).toEqual([8, 20]);
 });
