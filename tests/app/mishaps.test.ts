@@ -11,6 +11,8 @@ import { openSongs, showAsFavorites } from './songs';
 
 const [a, b] = openSongs() as [Track, Track];
 
+type Fillable = typeof window & { fillStorage(): void };
+
 describe.skipIf(!inWorld)('the page on a bad day', () => {
   let app: Application;
   let page: Page;
@@ -117,6 +119,7 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
 
   test('with a full storage a heart stays empty and says why, and the colours still change', async () => {
     await showAsFavorites(page, [b]);
+    // Again in each step: the page makes room whenever something of its own doesn't fit.
     await page.evaluate(() => {
       let piece = 0;
       const fillStorage = () => {
@@ -129,7 +132,10 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
       Object.assign(window, { fillStorage });
     });
     await told();
-    await page.locator('#btn-toggle-fav').click();
+    await page.evaluate(() => {
+      (window as Fillable).fillStorage();
+      document.getElementById('btn-toggle-fav')?.click();
+    });
     expect(await told()).toBe('Storage is full: some changes could not be saved');
     expect(await page.locator('#btn-toggle-fav').getAttribute('aria-pressed')).toBe('false');
     expect(await titles('favorites')).toEqual([b.title]);
@@ -138,8 +144,7 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
     const recorded = await page.evaluate(() => {
       const { PlovikCore: core } = window;
       localStorage.removeItem('selvo_music_look_now');
-      // Lists that were written shorter have made room since.
-      (window as typeof window & { fillStorage(): void }).fillStorage();
+      (window as Fillable).fillStorage();
       if (core) core.state.themeAccent = '#00FF00';
       document.querySelector<HTMLElement>('[data-theme-mode="light"]')?.click();
       return localStorage.getItem('selvo_music_look_now');
