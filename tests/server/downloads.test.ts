@@ -263,3 +263,13 @@ test.runIf(inWorld)(
     expect(await status.json()).toMatchObject({ downloaded: [false] });
   },
 );
+
+test.runIf(inWorld).each([
+  ['is gone comes from another upload', { body: 'Video unavailable' }, true],
+  ['is refused for now waits for its own', { status: 429 }, false],
+])('a song whose page %s', async (_, trouble, isReplaced) => {
+  const song = songQuery('Half Board');
+  await world.trouble('yt-dlp', { ...trouble, about: song.id });
+  const { success } = await save({ ...song, duration: String(songCalled('Half Board').seconds) });
+  expect(success).toBe(isReplaced);
+});

@@ -86,7 +86,10 @@ test('long names and long playlists are cut', async () => {
 });
 
 test('what a link has no room for stays behind, since a longer one would open nowhere', async () => {
-  const tracks = Array.from({ length: 500 }, () => ({ ...chartSong, title: randomBytes(60).toString('hex') }));
+  const tracks = Array.from({ length: 500 }, () => ({
+    ...chartSong,
+    title: randomBytes(60).toString('hex'),
+  }));
   const { payload, count } = await encode({ tracks });
   expect(PlovikShare.appLink(payload).length).toBeLessThanOrEqual(LONGEST_LINK);
   expect((await decode(payload)).tracks).toHaveLength(count);
