@@ -146,34 +146,49 @@ test('installs only the installer that was signed', async () => {
   publish('3.1.0');
   updater.checkForUpdates.mockResolvedValue({ updateInfo: { version: '3.1.0' } });
   updater.downloadUpdate.mockResolvedValue([`${path}.gone`]);
-  await expect(check()).rejects.toThrow();
+  expect(await check()).toMatchObject({ version: '3.1.0', auto: false });
   expect(await installUpdate()).toBe(false);
 });
 
-test.each<[string, NodeJS.Platform, string, boolean]>([
-  ['on Windows', 'win32', '', true],
-  ['as an AppImage', 'linux', '/opt/SELVO.AppImage', true],
+test.each<[string, NodeJS.Platform, string, string | null]>([
+  ['Windows, which the updater brings back', 'win32', '', null],
   [
-    'as a Linux package, which Electron would bring back without the right to install again',
+    'an AppImage, which may get another name',
     'linux',
-    '',
-    false,
+    '/opt/SELVO-2.2.0.AppImage',
+    '/opt/SELVO-3.2.0.AppImage',
   ],
-])('installs %s', async (_, platform, appImage, isBroughtBack) => {
+  ['a Debian package', 'linux', '', process.execPath],
+])('installs on %s', async (_, platform, appImage, broughtBack) => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue(platform);
   vi.stubEnv('APPIMAGE', appImage);
+  vi.stubEnv('ELECTRON_BUILDER_LINUX_PACKAGE_MANAGER', undefined);
   publish('3.2.0');
   updater.checkForUpdates.mockResolvedValue({ updateInfo: { version: '3.2.0' } });
   writeFileSync(path, installer);
   await checkInstaller('2.2.0', () => {}, linux);
-  expect(await installUpdate()).toBe(true);
-  expect(updater.quitAndInstall).toHaveBeenCalledWith(true, isBroughtBack);
-  expect(giveWayTo).toHaveBeenCalledTimes(isBroughtBack ? 0 : 1);
+  const target = platform === 'linux' && !appImage ? linux : null;
+  updater.quitAndInstall.mockImplementationOnce(() => {
+    // The updater's own choice for such a package asks for the password a second time.
+    expect(process.env.ELECTRON_BUILDER_LINUX_PACKAGE_MANAGER).toBe(target ? 'apt' : undefined);
+    if (appImage) updater.emit('appimage-filename-updated', broughtBack);
+  });
+  expect(await installUpdate(target)).toBe(true);
+  // Started by the updater it would find the storage still held, or could never install the next version.
+  expect(updater.quitAndInstall).toHaveBeenCalledWith(true, !broughtBack);
+  expect(giveWayTo.mock.calls).toEqual(broughtBack ? [[broughtBack, []]] : []);
 
   // Whoever closes the password dialog stays where they were.
+  giveWayTo.mockClear();
   updater.quitAndInstall.mockImplementationOnce(() => updater.emit('error', new Error('exited with 126')));
   expect(await installUpdate()).toBe(false);
-  expect(giveWayTo).toHaveBeenCalledTimes(isBroughtBack ? 0 : 1);
+
+  // Taken away meanwhile: the updater would end the application for nothing.
+  updater.quitAndInstall.mockClear();
+  rmSync(path);
+  expect(await installUpdate()).toBe(false);
+  expect(updater.quitAndInstall).not.toHaveBeenCalled();
+  expect(giveWayTo).not.toHaveBeenCalled();
 });
 
 test('offers the page when the feed knows another version than the signed list', async () => {

@@ -27,8 +27,13 @@ export interface Release extends SignedFile {
   name: string;
 }
 
-/** The version whose installer has been downloaded and found to be the signed one. */
-let pending: string | null = null;
+interface Installer {
+  release: Release;
+  path: string;
+}
+
+/** Downloaded, and found to be the signed one. */
+let pending: Installer | null = null;
 let readsRenamedFeeds = false;
 
 export async function checkInstaller(
@@ -45,33 +50,48 @@ export async function checkInstaller(
   const { version } = release;
   const byHand = { version, auto: false, url: `${server}/telecharger/${target.page}` };
   if (!target.auto || (await blocksInstallers())) return byHand;
-  if (pending !== version) {
+  if (pending?.release.version !== version) {
     onDownloading(version);
     // From here on the updater may hold a file that nobody has compared, however this ends.
     pending = null;
-    if (await downloadInstaller(release, server)) pending = version;
+    pending = await downloadInstaller(release, server);
   }
   return pending ? { ...byHand, auto: true, ready: true } : byHand;
 }
 
 /** Ends the application, installs the new version and starts it. False when none is waiting, or it didn't work. */
-export async function installUpdate(): Promise<boolean> {
-  if (!pending) return false;
+export async function installUpdate(target = installTarget()): Promise<boolean> {
+  // A virus scanner may have taken it away since. The updater would end the application all the same, and delete an
+  // AppImage before it looks for the new one.
+  if (!pending || !(await isSigned(pending))) {
+    pending = null;
+    return false;
+  }
   const { autoUpdater } = await import('electron-updater');
   let problem: Error | undefined;
-  const listen = (error: Error) => {
+  let program = programFile();
+  const fail = (error: Error) => {
     problem = error;
   };
-  autoUpdater.on('error', listen);
-  // The updater would have Electron bring a package back, which could then never install the next one.
-  const isPackage = process.platform === 'linux' && !process.env.APPIMAGE;
-  autoUpdater.quitAndInstall(true, !isPackage);
-  autoUpdater.off('error', listen);
+  // An AppImage that is named after its version gets another name.
+  const follow = (path: string) => {
+    program = path;
+  };
+  autoUpdater.on('error', fail);
+  autoUpdater.on('appimage-filename-updated', follow);
+  // Its usual way asks whoever closed the password dialog a second time, and then brings back the old version.
+  if (target?.kind === 'deb') process.env.ELECTRON_BUILDER_LINUX_PACKAGE_MANAGER = 'apt';
+  // The updater would start an AppImage while this one still holds the storage, and have Electron bring a package
+  // back, which could then never install the next one.
+  const isLinux = process.platform === 'linux';
+  autoUpdater.quitAndInstall(true, !isLinux);
+  autoUpdater.off('error', fail);
+  autoUpdater.off('appimage-filename-updated', follow);
   if (problem) {
     logError('The new version could not be installed', problem);
     return false;
   }
-  if (isPackage) giveWayTo(programFile(), []);
+  if (isLinux) giveWayTo(program, []);
   return true;
 }
 
@@ -96,23 +116,27 @@ export async function findRelease(
   return (await SELVO_MAJ_SIG.verify('desktop', signed)) ? { ...release, name } : null;
 }
 
-/** Whether the installer came whole and is the one that was signed. */
-async function downloadInstaller(release: Release, server: string): Promise<boolean> {
+/** Null where it didn't come whole, or isn't the one that was signed. */
+async function downloadInstaller(release: Release, server: string): Promise<Installer | null> {
   const { autoUpdater } = await import('electron-updater');
   readRenamedFeeds(server);
   // Nothing may be installed before its digest has been compared.
   autoUpdater.autoDownload = false;
   autoUpdater.autoInstallOnAppQuit = false;
   const found = await autoUpdater.checkForUpdates();
-  if (found?.updateInfo.version !== release.version) return false;
+  if (found?.updateInfo.version !== release.version) return null;
   const paths = await autoUpdater.downloadUpdate();
   const path = paths.find((one) => basename(one) === release.name) ?? paths[0];
-  if (!path) return false;
-  const bytes = await readFile(path);
-  const digest = createHash('sha256').update(bytes).digest('hex');
-  if (bytes.length === release.size && digest === release.sha256) return true;
+  if (!path) return null;
+  const installer = { release, path };
+  if (await isSigned(installer)) return installer;
   await rm(path, { force: true }).catch(() => {});
-  return false;
+  return null;
+}
+
+async function isSigned({ release, path }: Installer): Promise<boolean> {
+  const bytes = await readFile(path).catch(() => Buffer.alloc(0));
+  return bytes.length === release.size && createHash('sha256').update(bytes).digest('hex') === release.sha256;
 }
 
 /** The maker's server has the updater's feeds under another ending than the updater asks for. */
