@@ -115,6 +115,6 @@ describe.runIf(inWorld)('Last.fm', () => {
     await act('logout');
     expect(await act('session')).toMatchObject({ expired: true });
     expect(await act('status')).toMatchObject({ connected: false });
-    expect(readSecretFile('lastfm-auth.enc')).toEqual({});
+    expect(readSecretFile('lastfm-auth.enc')).toBeUndefined();
   });
 });

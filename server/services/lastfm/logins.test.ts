@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-const file = vi.hoisted(() => ({ read: vi.fn(), write: vi.fn() }));
+const file = vi.hoisted(() => ({ read: vi.fn(), write: vi.fn(), remove: vi.fn() }));
 vi.mock('../secret-file', () => ({
   canStoreSecrets: () => true,
   isLockedAway: () => false,
   readSecretFile: file.read,
   writeSecretFile: file.write,
+  removeSecretFile: file.remove,
 }));
 
 // The file is read once in a run.
@@ -28,6 +29,7 @@ test('a file that cannot be read or written is told until a save succeeds', asyn
   });
   const logins = await import('./logins');
   expect(logins.lastfmLoad().size).toBe(0);
+  logins.lastfmLoad().set('default', { sk: 'session-key', user: 'Maren' });
   expect(logins.lastfmStoreError).toContain('could not be read');
   file.write.mockReturnValueOnce(false).mockReturnValueOnce(true);
   expect([logins.lastfmSave(), logins.lastfmStoreError]).toEqual([
@@ -35,4 +37,13 @@ test('a file that cannot be read or written is told until a save succeeds', asyn
     expect.stringContaining('not be saved'),
   ]);
   expect([logins.lastfmSave(), logins.lastfmStoreError]).toEqual([true, '']);
+});
+
+test('no file stays behind the last login, since every start would ask the keychain about it', async () => {
+  file.read.mockReturnValue({ default: { sk: 'session-key', user: 'Maren' } });
+  const logins = await import('./logins');
+  file.write.mockClear();
+  logins.forgetLogins(['default']);
+  expect(file.remove).toHaveBeenCalled();
+  expect(file.write).not.toHaveBeenCalled();
 });

@@ -4,7 +4,13 @@ import { isProfileId } from '../../../shared/profile-id';
 import { lastfmText } from '../../../shared/tidy-text';
 import { isFields } from '../../answers';
 import { at, textAt } from '../../catalogue/json';
-import { canStoreSecrets, isLockedAway, readSecretFile, writeSecretFile } from '../secret-file';
+import {
+  canStoreSecrets,
+  isLockedAway,
+  readSecretFile,
+  removeSecretFile,
+  writeSecretFile,
+} from '../secret-file';
 import type { KeyPair } from './call';
 
 export interface LastfmLogin extends Partial<KeyPair> {
@@ -44,11 +50,23 @@ export function lastfmLoad(): Map<string, LastfmLogin> {
 /** True when the logins have reached secure storage. */
 export function lastfmSave(): boolean {
   if (!canStoreSecrets()) return false;
-  const saved = writeSecretFile(FILE, Object.fromEntries(lastfmLoad()));
+  const saved = store();
   lastfmStoreError = saved
     ? ''
     : 'The Last.fm login could not be saved securely; connect again after restarting Selvo Music.';
   return saved;
+}
+
+function store(): boolean {
+  const logins = lastfmLoad();
+  if (logins.size) return writeSecretFile(FILE, Object.fromEntries(logins));
+  try {
+    // For a file without a login, each start would ask the keychain.
+    removeSecretFile(FILE);
+    return true;
+  } catch {
+    return writeSecretFile(FILE, {});
+  }
 }
 
 export function forgetLogins(profiles: string[]): void {
