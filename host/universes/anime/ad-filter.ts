@@ -1,8 +1,9 @@
 /** Tells ads from the rest by public filter lists. Its library is read when the first filter is made. */
 
-import { mkdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { readFile, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { FiltersEngine, RequestType } from '@ghostery/adblocker';
+import { makeFolder } from '../../../server/make-folder';
 import { moveIntoPlace } from '../../../server/move-into-place';
 import { DESKTOP_BROWSER } from '../../../server/outside/origins';
 import { isSuccess, requestText } from '../../../server/outside/request-text';
@@ -76,7 +77,7 @@ export class AdFilter {
     this.onRenewed();
     if (!isWhole) return;
     this.dueAt = Date.now() + FRESH_MS;
-    await mkdir(dirname(this.file), { recursive: true });
+    makeFolder(dirname(this.file));
     await writeFile(`${this.file}.tmp`, this.engine.serialize());
     await moveIntoPlace(`${this.file}.tmp`, this.file);
   }
