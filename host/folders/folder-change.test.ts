@@ -6,6 +6,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   renameSync,
   rmSync,
   symlinkSync,
@@ -264,6 +265,10 @@ test.skipIf(process.platform === 'win32')(
     const target = join(home, 'new');
     expect(await pick(target)).toMatchObject({ ok: true });
     expect(existsSync(join(current, 'bin'))).toBe(false);
+    // A copy of the program alone wouldn't start.
+    expect(readlinkSync(join(target, 'bin', 'yt-dlp'))).toBe(
+      join(target, 'bin', 'yt-dlp_macos', 'yt-dlp_macos'),
+    );
     expect(readFileSync(join(target, 'bin', 'yt-dlp'), 'utf8')).toBe('program');
     expect(readFileSync(join(target, 'bin', 'yt-dlp_macos', '_internal', 'Python'), 'utf8')).toBe('library');
   },
