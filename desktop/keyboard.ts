@@ -1,7 +1,7 @@
 import type { EventEmitter } from 'node:events';
 
-/** One page's loss of the focus and another's gain arrive apart. */
-const BETWEEN_PAGES_MS = 100;
+/** One page's loss of the focus and another's gain arrive apart, on a busy machine far apart. */
+const BETWEEN_PAGES_MS = 1000;
 
 interface Page extends EventEmitter {
   press(letter: string): void;
