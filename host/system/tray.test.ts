@@ -15,6 +15,8 @@ vi.mock('electron', () => ({
     setContextMenu() {}
   },
 }));
+const windows = vi.hoisted(() => ({ main: null as unknown, show: vi.fn() }));
+vi.mock('../window/main-window', () => ({ mainWindow: () => windows.main, showMainWindow: windows.show }));
 vi.mock('../bridge/handle', () => ({ handle: (_name: string, act: (on: boolean) => void) => act(true) }));
 
 const runOn = (platform: NodeJS.Platform) => vi.spyOn(process, 'platform', 'get').mockReturnValue(platform);
@@ -45,5 +47,18 @@ test('macOS hides a window only once it has left full screen', () => {
   expect(window.setFullScreen).toHaveBeenCalledWith(false);
   expect(window.hide).not.toHaveBeenCalled();
   window.emit('leave-full-screen');
+  expect(window.hide).toHaveBeenCalled();
+});
+
+test('a minimised window comes back by the first click', () => {
+  runOn('linux');
+  showTray('');
+  const window = { isVisible: () => true, isMinimized: vi.fn(() => true), hide: vi.fn() };
+  windows.main = window;
+  const click = clicks.mock.calls.at(-1)?.[1];
+  click();
+  expect([window.hide.mock.calls.length, windows.show.mock.calls.length]).toEqual([0, 1]);
+  window.isMinimized.mockReturnValue(false);
+  click();
   expect(window.hide).toHaveBeenCalled();
 });

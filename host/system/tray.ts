@@ -52,7 +52,8 @@ export function hideOnClose(window: BrowserWindow, event: { preventDefault: () =
 
 function toggleWindow(): void {
   const window = mainWindow();
-  if (window?.isVisible()) hideWindow(window);
+  // A minimised one counts as visible, though nobody sees it.
+  if (window?.isVisible() && !window.isMinimized()) hideWindow(window);
   else showMainWindow();
 }
 
