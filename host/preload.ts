@@ -1,7 +1,7 @@
 import { contextBridge, ipcRenderer, webFrame } from 'electron';
 import { coerceArgs } from '../shared/bridge/channels';
 import { createHostApi, type Wire } from '../shared/bridge/host-api';
-import { type Answer, putBack, wantOf } from '../shared/spare-copy';
+import { type Answer, goWithoutCopy, putBack, wantOf } from '../shared/spare-copy';
 import { attempt } from './system/attempt';
 
 const isOwnFile = location.protocol === 'file:';
@@ -42,7 +42,10 @@ function bringBackLibrary(storage: Storage): boolean {
   for (let problem = ''; ; ) {
     // The page waits here for as long as its library can't be had.
     const answer: Answer | null = ipcRenderer.sendSync('lost-library', { ...wantOf(storage), problem });
-    if (!answer?.copy) return answer !== null;
+    if (!answer?.copy) {
+      goWithoutCopy(storage);
+      return answer !== null;
+    }
     try {
       putBack(storage, answer.copy);
       return true;

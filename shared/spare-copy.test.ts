@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import {
   belongsInCopy,
+  goWithoutCopy,
   isWanted,
   markForCopy,
   piecesOf,
@@ -104,6 +105,44 @@ test('a storage with gaps gets what is gone, and keeps what is newer', () => {
   putBack(storage, copy);
   expect(takePutBack(storage)).not.toBeNull();
   expect(takeCopy(storage).texts).toEqual({ ...copy.texts, varnoli_favorites: '[1,5]' });
+});
+
+test('what the engine filed long ago can be gone, though all lists are newer', () => {
+  const storage = storageWith({ ...library, plovik_followed_artists: '[4]' });
+  takeCopy(storage);
+  const filed = Object.keys(storage.texts());
+  // Every start files what was new.
+  for (const key of Object.keys(library)) storage.setItem(key, '[5]');
+  const copy = takeCopy(storage);
+  const isNew = (key: string) => key in library || storage.getItem(key) === String(copy.number);
+  for (const key of filed) if (!isNew(key) && key !== 'selvo_storage_mark') storage.removeItem(key);
+  expect(isWanted(copy, wantOf(storage))).toBe(true);
+  putBack(storage, copy);
+  expect(takeCopy(storage).texts).toEqual(copy.texts);
+});
+
+describe('the sync', () => {
+  const lists = { ...library, plovik_sync_state: 'knows the lists' };
+
+  test('goes on from what it knew of the lists that come back, and begins anew with the account', () => {
+    const storage = storageWith({ ...lists, plovik_sync_progress: 'all sent' });
+    const copy = takeCopy(storage);
+    storage.setItem('plovik_sync_state', 'knows a later song');
+    storage.removeItem('varnoli_favorites');
+    putBack(storage, copy);
+    expect(storage.texts()).toMatchObject(lists);
+    expect(storage.getItem('plovik_sync_progress')).toBeNull();
+  });
+
+  test('takes no list for deleted that can’t come back', () => {
+    const storage = storageWith({ ...lists, 'plovik_p:kid42abc:plovik_sync_state': 'too' });
+    takeCopy(storage);
+    goWithoutCopy(storage);
+    expect(storage.texts()).toMatchObject(lists);
+    storage.removeItem('varnoli_favorites');
+    goWithoutCopy(storage);
+    expect(Object.keys(storage.texts()).filter((key) => key.includes('sync'))).toEqual([]);
+  });
 });
 
 test.each([

@@ -31,7 +31,7 @@ export interface CopyPiece {
 
 /** What a storage knows of its newest copy. */
 interface Mark extends CopyHead {
-  /** The keys of the lists that it had. */
+  /** The keys of the lists that it had, and of what it has had for longest. */
   lists: string[];
   /** The keys of its traces. */
   traces?: string[];
@@ -60,6 +60,8 @@ interface Storage {
 }
 
 const MARK_KEY = 'selvo_storage_mark';
+/** Written once. While it is there, so is what the engine filed long ago. */
+const OLDEST_KEY = 'selvo_storage_oldest';
 /** For the music page, which tells the listener: when the copy was taken that took a lost library's place. */
 const PUT_BACK_KEY = 'selvo_storage_put_back';
 /**
@@ -73,6 +75,8 @@ const LIST = /^(?:plovik_p:[^:]*:)?varnoli_(?:favorites|playlists|history)$/;
 const OTHER_PROFILE = /^plovik_p:[^:]*:/;
 /** What the sync knew of the lists. Told of lists that aren't those, it would take what is missing for deleted. */
 const SYNC_STATE = /^(?:plovik_p:[^:]*:)?plovik_sync_state$/;
+/** How far it had come with the account. */
+const SYNC_PROGRESS = /^(?:plovik_p:[^:]*:)?plovik_sync_progress$/;
 const PIECE = 32 * 1024;
 
 export function belongsInCopy(key: string): boolean {
@@ -140,6 +144,7 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
   const mark = readMark(storage);
   const isLoss = !mark || isTorn(storage, mark);
   const isWhole = mark ? isNewer(copy, mark.number) : !hasLibrary(storage);
+  if (mark || isWhole) forgetSync(storage);
   if (isWhole) for (const key of keysOf(storage)) if (!(key in copy.texts)) storage.removeItem(key);
   // The sync's state comes last, so that it never stands beside half a library.
   const texts = Object.entries(copy.texts).sort(
@@ -159,6 +164,17 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
     storage: mark?.storage ?? crypto.randomUUID(),
     number: Math.max(copy.number, mark?.number ?? 0) + 1,
   });
+}
+
+/** For a page that gets no copy. What its storage has lost must not be deleted on the listener's other devices too. */
+export function goWithoutCopy(storage: Storage): void {
+  if (isTorn(storage, readMark(storage))) forgetSync(storage);
+}
+
+/** It then exchanges everything once, and takes nothing for deleted. */
+function forgetSync(storage: Storage): void {
+  for (const key of allKeysOf(storage))
+    if (SYNC_STATE.test(key) || SYNC_PROGRESS.test(key)) storage.removeItem(key);
 }
 
 function hasLibrary(storage: Storage): boolean {
@@ -201,8 +217,7 @@ function write(storage: Storage, key: string, text: string): void {
   try {
     storage.setItem(key, text);
   } catch {
-    const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
-    for (const one of keys) if (isCache(one)) storage.removeItem(one);
+    for (const one of allKeysOf(storage)) if (isCache(one)) storage.removeItem(one);
     storage.setItem(key, text);
   }
 }
@@ -229,8 +244,11 @@ export function takePutBack(storage: Pick<Storage, 'getItem' | 'removeItem'>): D
 }
 
 function keysOf(storage: Storage): string[] {
-  const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
-  return keys.filter(belongsInCopy);
+  return allKeysOf(storage).filter(belongsInCopy);
+}
+
+function allKeysOf(storage: Storage): string[] {
+  return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
 }
 
 function writeMark(storage: Storage, head: CopyHead): void {
@@ -246,11 +264,9 @@ function writeMark(storage: Storage, head: CopyHead): void {
       return false;
     }
   };
-  write(
-    storage,
-    MARK_KEY,
-    JSON.stringify({ ...head, traces: traces.filter(isLeft), lists: keys.filter((key) => LIST.test(key)) }),
-  );
+  const lists = keys.filter((key) => LIST.test(key));
+  if (storage.getItem(OLDEST_KEY) !== null || isLeft(OLDEST_KEY)) lists.push(OLDEST_KEY);
+  write(storage, MARK_KEY, JSON.stringify({ ...head, traces: traces.filter(isLeft), lists }));
 }
 
 function readMark(storage: Storage): Mark | null {

@@ -13,24 +13,27 @@ const PAUSE_MS = 200;
 
 /**
  * The copy for a page that waits. A page that has lost its library begins no other while the copy can't be had: that
- * one would soon take the place of both copies.
+ * one would soon take the place of both copies. A storage that lives may have lost the last minutes before this start,
+ * and they are worth a moment, too.
  */
 export async function findCopy(
   copies: SpareCopies,
   { storage, isTorn, problem }: Want,
   counts: (head: CopyHead) => boolean,
+  isStart: boolean,
 ): Promise<SpareCopy | null> {
   if (problem) logError('The spare copy of the library could not be put back', problem);
   if (problem && (await goesWithout(copies))) return null;
   for (let tries = 1; ; tries++) {
     const found = copies.newest(counts);
-    if (!found.problem || (storage && !isTorn)) return found.copy;
+    const isAlive = storage !== '' && !isTorn;
+    if (!found.problem || (isAlive && !isStart)) return found.copy;
     if (tries < TRIES) {
       await wait(PAUSE_MS);
       continue;
     }
     logError('A spare copy of the library can’t be read', found.problem);
-    if (found.copy || (await goesWithout(copies))) return found.copy;
+    if (found.copy || isAlive || (await goesWithout(copies))) return found.copy;
     tries = 0;
   }
 }

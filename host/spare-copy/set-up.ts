@@ -31,8 +31,10 @@ export function setUpSpareCopy(): void {
     const want = given as unknown as Want;
     // What a page of this run has stored, the next one finds: the engine still has it in its memory.
     const inThisRun = isStart ? {} : { outranks: false };
+    const counts = (head: CopyHead) => isWanted({ ...head, ...inThisRun }, want);
+    const finding = findCopy(copies, want, counts, isStart);
     isStart = false;
-    const found = await findCopy(copies, want, (head) => isWanted({ ...head, ...inThisRun }, want));
+    const found = await finding;
     const copy = found && { ...found, ...inThisRun };
     if (copy) {
       const state = !want.storage ? 'is empty' : want.isTorn ? 'has gaps' : 'is older than its spare copy';
