@@ -201,7 +201,7 @@ describe('a version that keeps no copies', () => {
     const kid = { id: 'kid42abc' };
     const copy = takeCopy(
       storageWith({
-        varnoli_favorites: '[{"id":"a","at":1},{"id":"b"}]',
+        plovik_followed_artists: '[{"id":"a","at":1},{"id":"b"}]',
         varnoli_playlists: '[{"id":"p"}]',
         plovik_profiles: JSON.stringify([kid]),
         plovik_font: 'sf',
@@ -209,13 +209,13 @@ describe('a version that keeps no copies', () => {
       }),
     );
     const begun = storageWith({
-      varnoli_favorites: '[{"id":"c"},{"id":"a","at":2}]',
+      plovik_followed_artists: '[{"id":"c"},{"id":"a","at":2}]',
       plovik_profiles: '[{"id":"new"}]',
       plovik_font: 'inter',
     });
     putBack(begun, copy);
     expect(takeCopy(begun).texts).toEqual({
-      varnoli_favorites: '[{"id":"c"},{"id":"a","at":2},{"id":"b"}]',
+      plovik_followed_artists: '[{"id":"c"},{"id":"a","at":2},{"id":"b"}]',
       varnoli_playlists: '[{"id":"p"}]',
       plovik_profiles: JSON.stringify([{ id: 'new' }, kid]),
       plovik_font: 'inter',

@@ -155,7 +155,8 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
     // What a torn storage still has may be newer than the copy. One without a mark has a library that was begun
     // elsewhere: by a version that keeps no copies, after it had lost the first, or on another computer.
     if (own === null && (mark || isWhole || !isSyncState(key))) write(storage, key, text);
-    else if (own !== null && !mark && isList(key)) write(storage, key, united(own, text));
+    else if (own !== null && !mark && (isOfLibrary(key) || key === 'plovik_profiles'))
+      write(storage, key, united(own, text));
   }
   if (isLoss) write(storage, PUT_BACK_KEY, String(copy.number));
   // An empty storage takes a name of its own: were the former one still alive somewhere, neither may pass for the
@@ -178,14 +179,14 @@ function forgetSync(storage: Storage): void {
 }
 
 function hasLibrary(storage: Storage): boolean {
-  return keysOf(storage).some((key) => LIST.test(key) && storage.getItem(key) !== '[]');
+  return keysOf(storage).some((key) => isOfLibrary(key) && storage.getItem(key) !== '[]');
 }
 
 const isSyncState = (key: string): boolean => SYNC_STATE.test(key);
 
-function isList(key: string): boolean {
+function isOfLibrary(key: string): boolean {
   const { travels } = keepingOf(key.replace(OTHER_PROFILE, ''));
-  return key === 'plovik_profiles' || travels === 'library' || travels === 'history';
+  return travels === 'library' || travels === 'history';
 }
 
 /** Each entry once, the storage's own first. */
