@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Track } from '../../../shared/track';
+import { wave } from '../../library/wave/wave-list';
 import { createState, state } from '../../shell/state';
 import { installProfiles } from '../../shell/storage/profiles';
 import { refuseWrites } from '../../shell/storage/storage-guard';
@@ -134,4 +136,14 @@ test.each([
   await expect(bringLibraryOf({ user: 'bob' })).rejects.toThrow(reason);
   refuseWrites(false);
   expect(stored()).toEqual(before);
+});
+
+test('what was chosen for its owner leaves with a library, and the mixes return with it', async () => {
+  wave.tracks = [song('wave') as Track];
+  localStorage.setItem('plovik_sync_owner', 'ana');
+  localStorage.setItem('plovik_daily_mixes', 'hers');
+  await bringLibraryOf({ user: 'bob' });
+  expect([localStorage.getItem('plovik_daily_mixes'), wave.tracks]).toEqual([null, []]);
+  await bringLibraryOf({ user: 'ana' });
+  expect(localStorage.getItem('plovik_daily_mixes')).toBe('hers');
 });

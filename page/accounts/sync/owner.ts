@@ -2,7 +2,11 @@
 
 import { LISTENS_KEY } from '../../../shared/listens/listen-db';
 import { STORES } from '../../../shared/sync/stores';
+import { MIX_FEEDBACK_KEY } from '../../library/albums/mix-rating';
 import { undoDelete } from '../../library/playlists/undo';
+import { MIXES_KEY } from '../../library/wave/daily-mixes';
+import { wave } from '../../library/wave/wave-list';
+import { WAVE_SKIPS_KEY } from '../../library/wave/wave-skips';
 import { emptyQueue } from '../../player/queue/queue';
 import { forgetQueueState } from '../../player/queue/queue-store';
 import { isRecord, safeJson } from '../../shell/base';
@@ -60,6 +64,8 @@ export async function bringLibraryOf({ user }: { user: string }): Promise<boolea
     // It would play the former owner's songs into the newcomer's history.
     forgetQueueState();
     emptyQueue();
+    // The home then chooses others.
+    wave.tracks = [];
   });
   return true;
 }
@@ -99,5 +105,8 @@ function replaceAll(texts: Text[]): boolean {
 function libraryKeys(): string[] {
   const moves = Object.values(LIST_KEYS).map(notesKey);
   const statistics = [LISTENS_KEY, OTHERS_KEY, LISTENS_STAMP_KEY];
-  return [...STORES.map(({ key }) => key), ...moves, ...statistics, STAMPS_KEY, RESTORED_KEY, SAVE_KEY];
+  // Made of what the owner hears: they tell the newcomer of it, and would go by it.
+  const taste = [MIXES_KEY, WAVE_SKIPS_KEY, MIX_FEEDBACK_KEY];
+  const ofSync = [STAMPS_KEY, RESTORED_KEY, SAVE_KEY];
+  return [...STORES.map(({ key }) => key), ...moves, ...statistics, ...taste, ...ofSync];
 }

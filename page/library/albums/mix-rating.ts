@@ -9,7 +9,7 @@ import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import { isMix } from './album';
 
-const MIX_FEEDBACK_KEY = 'plovik_mix_feedback';
+export const MIX_FEEDBACK_KEY = 'plovik_mix_feedback';
 const THUMBS = { like: 'Glad you like this mix', dislike: 'Got it. Less like this from now on' } as const;
 type Thumb = keyof typeof THUMBS;
 

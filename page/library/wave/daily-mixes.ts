@@ -16,7 +16,7 @@ export interface DailyMix {
   tracks: Track[];
 }
 
-const MIXES_KEY = 'plovik_daily_mixes';
+export const MIXES_KEY = 'plovik_daily_mixes';
 const MIX_SEEDS = 40;
 const MIX_SONGS = 20;
 const FEWEST_SONGS = 8;

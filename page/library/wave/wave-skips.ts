@@ -15,7 +15,7 @@ interface WaveSkip {
   t: number;
 }
 
-const WAVE_SKIPS_KEY = 'plovik_wave_skips';
+export const WAVE_SKIPS_KEY = 'plovik_wave_skips';
 const MAX_SKIPS = 200;
 const SKIPS_OF_AVOIDED_ARTIST = 3;
 
