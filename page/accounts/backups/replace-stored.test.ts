@@ -24,12 +24,13 @@ test('what the backup lacks goes, with the notes of old moves; what no backup ca
   };
   store({
     ...staying,
+    plovik_font: 'sf',
     varnoli_favorites: '[1]',
     varnoli_favorites_moves: '[1]',
     varnoli_playlists_moves: '[1]',
   });
   expect(replaceStored(storage, { varnoli_playlists: '[]' })).toBe(true);
-  expect({ ...localStorage }).toEqual({ ...staying, varnoli_playlists: '[]' });
+  expect({ ...localStorage }).toEqual({ ...staying, varnoli_favorites: '[]', varnoli_playlists: '[]' });
 });
 
 test('what doesn’t fit is reported and keeps what it held', () => {

@@ -1,3 +1,4 @@
+import { keepingOf } from '../../../shared/storage/keeping';
 import type { ProfileStorage } from '../../shell/storage/profiles';
 import { notesKey } from '../../shell/storage/stored-moves';
 import { backupKeyAllowed, type RestorePlan } from './backup-file';
@@ -5,7 +6,9 @@ import { backupKeyAllowed, type RestorePlan } from './backup-file';
 /** Makes the profile's keys those of the backup. False where some didn't fit; these keep what they held. */
 export function replaceStored(storage: ProfileStorage, entries: RestorePlan['entries']): boolean {
   const remove = (key: string) => {
-    storage.removeItem(key);
+    // The sync takes a list that is gone for lost, and would fill it again.
+    if (['library', 'history'].includes(keepingOf(key).travels ?? '')) storage.setItem(key, '[]');
+    else storage.removeItem(key);
     storage.removeItem(notesKey(key));
   };
   for (const key of storage.keys()) if (backupKeyAllowed(key) && !Object.hasOwn(entries, key)) remove(key);

@@ -71,10 +71,13 @@ test('a removal is remembered over a restart', async () => {
   expect(shown()).toEqual([]);
 });
 
-test('an unreadable list removes nothing elsewhere, and is asked for again', async () => {
+test.each([
+  ['unreadable', () => localStorage.setItem(FAVORITES, '[{"id":')],
+  ['gone', () => localStorage.removeItem(FAVORITES)],
+])('a list that is %s removes nothing elsewhere, and is asked for again', async (_, lose) => {
   const told = vi.fn();
   const end = onChanges(told);
-  localStorage.setItem(FAVORITES, '[{"id":');
+  lose();
   await flush();
   end();
   expect(told.mock.calls).toEqual([[{ v: 1, again: true }, null]]);

@@ -4,7 +4,7 @@
  */
 
 import { findChanges, storedFrom, withoutStore } from '../../../shared/sync/compare';
-import { type List, type Lists, mergeLists } from '../../../shared/sync/items';
+import { isPresent, type List, type Lists, mergeLists } from '../../../shared/sync/items';
 import { readStamps, writeStamps } from '../../../shared/sync/stamps';
 import { STORES, type Store, storeOf } from '../../../shared/sync/stores';
 import { safeJson } from '../../shell/base';
@@ -54,7 +54,9 @@ export class StampedStores {
     for (const store of [...this.#written].filter(({ category }) => isCategoryOn(category))) {
       this.#written.delete(store);
       const times = { now: Date.now(), restoredAt: restoredAt() };
-      const update = await inSlices(findChanges(store, readStore(store), lists, times));
+      const stored = readStore(store);
+      const isThere = stored !== null || !hadEntries(store, lists);
+      const update = isThere ? await inSlices(findChanges(store, stored, lists, times)) : null;
       for (const [name, list] of update?.changes ?? []) changes.set(name, list);
       if (!update) warn(`${store.key} can't be read; it is filled again`);
       isLost ||= !update;
@@ -104,6 +106,11 @@ export class StampedStores {
     }
     return 'same';
   }
+}
+
+/** A library's list is emptied, never taken away: one that is gone was lost, and mustn't be deleted elsewhere. */
+function hadEntries({ key, category }: Store, lists: Lists): boolean {
+  return category !== 'settings' && [...(lists.get(key)?.values() ?? [])].some(isPresent);
 }
 
 /** Without them the next start finds the same changes again, as new ones. */
