@@ -33,10 +33,15 @@ export function isRedirect({ statusCode = 0, headers }: IncomingMessage): boolea
 function agentPair(Agent: typeof http.Agent) {
   // The machine may have slept or changed its network since, which an unused connection doesn't notice.
   const kept = { keepAlive: true, maxFreeSockets: 8, timeout: 15_000 };
-  // A line may have a family of addresses that leads nowhere, and a slow one needs more than the usual 250 ms.
-  const options = { ...kept, autoSelectFamily: true, autoSelectFamilyAttemptTimeout: 700 };
-  return { tested: new Agent(options), plain: new Agent(options) };
+  return { tested: new Agent(kept), plain: new Agent(kept) };
 }
+
+/**
+ * How long each address of a host may take to connect before the next is tried: a line may have a family of addresses
+ * that leads nowhere. Where none was quick enough, the line is slow, and they are tried once more.
+ */
+const QUICK_MS = 700;
+const SLOW_MS = 6000;
 
 /** Finds the addresses to connect to for a name, or fails. */
 export type Finder = (host: string) => Promise<Address[]>;
@@ -46,8 +51,14 @@ export type Finder = (host: string) => Promise<Address[]>;
  * `find` each new connection goes where it says, and kept ones are reused only for such requests. A host that
  * is an address already isn't looked up.
  */
-export function openRequest(url: URL, options: RequestOptions = {}, find?: Finder): Promise<IncomingMessage> {
+export function openRequest(
+  url: URL,
+  options: RequestOptions = {},
+  find?: Finder,
+  connectMs = QUICK_MS,
+): Promise<IncomingMessage> {
   const { method = 'GET', headers, body, idleMs = 60_000, signal } = options;
+  const connecting = { autoSelectFamily: true, autoSelectFamilyAttemptTimeout: connectMs };
   const { open, agents } = clients[url.protocol === 'https:' ? 'https:' : 'http:'];
   return new Promise((resolve, reject) => {
     const outgoing = open(url, {
@@ -57,6 +68,7 @@ export function openRequest(url: URL, options: RequestOptions = {}, find?: Finde
       agent: find ? agents.tested : agents.plain,
       lookup: find && lookUpWith(find),
       maxHeaderSize: MAX_HEADER_BYTES,
+      ...connecting,
       // Holds while the connection is being made too, which the call below alone would not.
       timeout: idleMs,
     });
@@ -71,11 +83,18 @@ export function openRequest(url: URL, options: RequestOptions = {}, find?: Finde
     outgoing.on('error', (error: NodeJS.ErrnoException) => {
       // A kept connection that the other side had closed meanwhile is no failure of this request.
       const stale = outgoing.reusedSocket && error.code === 'ECONNRESET';
-      if (stale && !answer && !signal?.aborted) resolve(openRequest(url, options, find));
+      const patience = connectMs < SLOW_MS && ranOutOfTime(error) ? SLOW_MS : connectMs;
+      const again = stale || patience > connectMs;
+      if (again && !answer && !signal?.aborted) resolve(openRequest(url, options, find, patience));
       else reject(error);
     });
     outgoing.end(body);
   });
+}
+
+/** Of several addresses, at least one was given up while it might still have answered. */
+function ranOutOfTime(error: Error): boolean {
+  return error instanceof AggregateError && error.errors.some(({ code }) => code === 'ETIMEDOUT');
 }
 
 /** The answer of one of our services, through its redirects, none of which may leave https. */

@@ -84,6 +84,13 @@ test.runIf(inWorld).each([
   expect(await runs()).toBe(wanted);
 });
 
+test.runIf(inWorld)('a line with broken IPv6 has sound without waiting for yt-dlp', async () => {
+  await world.breakIPv6();
+  const stream = await lookUp(songQuery('Constitution'));
+  expect(await hear(stream)).toBe(songCalled('Constitution').pitch);
+  expect(await runs()).toBe(0);
+});
+
 test.runIf(inWorld)('a dubbed video plays its own sound', async () => {
   const video = catalogue().videos.find(({ kind, song }) => kind === 'video' && song.title === 'Northerly');
   expect(await hear(await lookUp({ id: video?.id ?? '' }))).toBe(video?.pitch);

@@ -56,12 +56,14 @@ export interface WorldControl {
   untilAsked(target: string, count?: number, ended?: boolean): Asked[];
   /** Takes the machine's network away, or gives it back. */
   network(on: boolean): void;
+  /** Every name gets an IPv6 address too, and the line swallows what is sent there. */
+  breakIPv6(): void;
   /**
    * Gives a host of `world.test` its addresses: one list for each time it is looked up, the last one stays.
    * Without this, all of them lead to the world, where they answer what `trouble` tells.
    */
   name(host: string, ...addresses: string[][]): void;
-  /** Ends all troubles, forgets what was asked, network back on. */
+  /** Ends all troubles, forgets what was asked, network back on and whole. */
   reset(): void;
 }
 
@@ -80,6 +82,7 @@ export const world: { [K in keyof WorldControl]: Call<K> } = {
   asked: call('asked'),
   untilAsked: call('untilAsked'),
   network: call('network'),
+  breakIPv6: call('breakIPv6'),
   name: call('name'),
   reset: call('reset'),
 };

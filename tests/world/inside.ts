@@ -38,11 +38,14 @@ export async function liveIn(folder: string, command: string[], keptHome?: strin
   const control = join(folder, 'control');
   const [hangUp] = await Promise.all([
     listen(createWeb(findService, events), createSockets(findService, events), { cert: certificate, key }),
-    startNameServer((host) => {
-      const addresses = made.get(host);
-      if (addresses) return addresses.length > 1 ? addresses.shift() : addresses[0];
-      return findService(host) || host.endsWith(`.${MADE_UP}`) ? [ADDRESS] : undefined;
-    }),
+    startNameServer(
+      (host) => {
+        const addresses = made.get(host);
+        if (addresses) return addresses.length > 1 ? addresses.shift() : addresses[0];
+        return findService(host) || host.endsWith(`.${MADE_UP}`) ? [ADDRESS] : undefined;
+      },
+      () => network.hasBrokenIPv6,
+    ),
   ]);
   await startControl(control, events, made, network, hangUp);
   installYtDlp(folder, join(folder, 'world.mjs'));
@@ -82,10 +85,12 @@ function startControl(
       if (!on) hangUp();
       network.switch(on);
     },
+    breakIPv6: () => network.breakIPv6(true),
     name: (host, ...addresses) => void made.set(host, addresses),
     reset: () => {
       events.reset();
       made.clear();
+      network.breakIPv6(false);
       network.switch(true);
     },
   };

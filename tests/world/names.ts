@@ -2,21 +2,28 @@ import { createSocket } from 'node:dgram';
 
 const NOT_FOUND = 3;
 const TYPE_A = 1;
+const TYPE_AAAA = 28;
+
+/** The IPv6 address of every name on a line whose IPv6 is broken. */
+export const NOWHERE = '2001:db8::10';
+const NOWHERE_BYTES = Buffer.from('20010db8000000000000000000000010', 'hex');
 
 /** The IPv4 addresses of a name; undefined where there is no such name. */
 export type FindName = (host: string) => string[] | undefined;
 
 /** The world's name server. Unknown names fail at once, so that nothing waits for a network that isn't there. */
-export function startNameServer(find: FindName): Promise<void> {
+export function startNameServer(find: FindName, hasBrokenIPv6: () => boolean): Promise<void> {
   const socket = createSocket('udp4');
-  socket.on('message', (query, from) => socket.send(answerQuery(query, find), from.port, from.address));
+  socket.on('message', (query, from) =>
+    socket.send(answerQuery(query, find, hasBrokenIPv6()), from.port, from.address),
+  );
   return new Promise((resolve, reject) => {
     socket.once('error', reject);
     socket.bind(53, '127.0.0.1', resolve);
   });
 }
 
-function answerQuery(query: Buffer, find: FindName): Buffer {
+function answerQuery(query: Buffer, find: FindName, hasBrokenIPv6: boolean): Buffer {
   const labels: string[] = [];
   let at = 12;
   for (let length = query[at] ?? 0; length > 0; length = query[at] ?? 0) {
@@ -25,11 +32,13 @@ function answerQuery(query: Buffer, find: FindName): Buffer {
   }
   const question = query.subarray(12, at + 5);
   // Only address questions count as one asking of the name: resolvers ask for IPv6 beside them.
-  const isAddressQuestion = query.readUInt16BE(at + 1) === TYPE_A;
+  const type = query.readUInt16BE(at + 1);
   const host = labels.join('.').toLowerCase();
-  const found = isAddressQuestion ? find(host) : [];
-  const records = (found ?? []).map((address) =>
-    Buffer.from([0xc0, 0x0c, 0, TYPE_A, 0, 1, 0, 0, 0, 0, 0, 4, ...address.split('.').map(Number)]),
+  const found = type === TYPE_A ? find(host) : [];
+  const addresses = (found ?? []).map((address) => Buffer.from(address.split('.').map(Number)));
+  if (type === TYPE_AAAA && hasBrokenIPv6) addresses.push(NOWHERE_BYTES);
+  const records = addresses.map((bytes) =>
+    Buffer.from([0xc0, 0x0c, 0, type, 0, 1, 0, 0, 0, 0, 0, bytes.length, ...bytes]),
   );
   const head = Buffer.alloc(12);
   query.copy(head, 0, 0, 2);

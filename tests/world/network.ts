@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { NOWHERE } from './names';
 
 /** A public address by every rule, yet nobody's: it is kept for examples. */
 export const ADDRESS = '203.0.113.10';
@@ -12,11 +13,18 @@ const plugIn = [
 ];
 const plugOut = [`address delete ${ADDRESS}/24 dev world`, 'link set world down'];
 
+/** Takes what is sent there, from which nothing ever comes back. */
+const brokenIPv6 = [
+  'address replace 2001:db8::1/64 dev world nodad',
+  `neighbour replace ${NOWHERE} lladdr 02:00:00:00:00:01 dev world`,
+];
+
 const ip = (steps: string[]): void => void execFileSync('ip', ['-batch', '-'], { input: steps.join('\n') });
 
 /** The network of the empty namespace we are in: a cable that leads nowhere, and the world's own name server. */
 export class Network {
   isOn = true;
+  hasBrokenIPv6 = false;
 
   constructor(folder: string) {
     ip(['link set lo up', 'link add world type veth peer name outside', 'link set outside up', ...plugIn]);
@@ -36,5 +44,11 @@ export class Network {
   switch(on: boolean): void {
     if (on !== this.isOn) ip(on ? plugIn : plugOut);
     this.isOn = on;
+  }
+
+  breakIPv6(broken: boolean): void {
+    if (broken) ip(brokenIPv6);
+    else if (this.hasBrokenIPv6) ip(['address delete 2001:db8::1/64 dev world']);
+    this.hasBrokenIPv6 = broken;
   }
 }
