@@ -41,7 +41,8 @@ export interface Album {
   cover: string;
   /** The whole release date; only in a discography. */
   date?: string;
-  source?: 'deezer';
+  /** "itunes-fr" is the store of another country. */
+  source?: 'deezer' | `itunes-${string}`;
 }
 
 /** Known by name and length alone: an upload is searched for when it is played. */

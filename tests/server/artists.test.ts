@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import type { Album, AlbumWithTracks, ArtistMatch, ArtistPage } from '../../shared/artists-and-albums';
 import { catalogue, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
+import { FRENCH } from '../world/services/itunes';
 import { videoOf } from '../world/services/youtube-videos';
 import { ask, askJson, openServer, stopServer } from './local-server';
 
@@ -110,6 +111,16 @@ describe.runIf(inWorld)('artists and albums', () => {
     const single = albumWith('The Deep End (Night Swim)');
     const q = `https://music.apple.com/de/album/the-deep-end/${single.id}?i=5`;
     expect(await titlesAt('/api/albums/search', { q })).toEqual([single.title]);
+  });
+
+  test('an album that only another country sells opens from its link', async () => {
+    const { id, title, songs } = albumWith('Small Change');
+    const french = String(id + FRENCH);
+    const q = `https://music.apple.com/fr/album/total/${french}`;
+    const { albums } = await askJson<{ albums: [Album] }>('/api/albums/search', { q });
+    const query = { id: french, source: albums[0].source ?? '' };
+    const { album, tracks } = await askJson<AlbumWithTracks>('/api/album-tracks', query);
+    expect([album.title, tracks.length]).toEqual([title, songs.length]);
   });
 
   test("an album's songs are found by either catalogue's id, or by title where the id is unknown", async () => {

@@ -1,10 +1,10 @@
 import type { Album } from '../../../shared/artists-and-albums';
 import type { Asked, Reply } from '../../handler';
+import { itunesCountryCode } from '../requests';
 import { albumsAnswer, remembered } from './album-answers';
-import { albumOf, askItunes, distinctAlbums, isEp, isKind, isSingle } from './itunes';
+import { albumOf, askItunes, distinctAlbums, isEp, isKind, isSingle, linkedAlbum } from './itunes';
 import { plainKey } from './keys';
 
-const ALBUM_LINK = /music\.apple\.com\/(?:[a-z]{2}\/)?album\/(?:[^/?#\s]+\/)?(\d+)/i;
 const MOST_ALBUMS = 12;
 const LEAST_SONGS = 4;
 
@@ -17,9 +17,8 @@ export function handleAlbumSearch({
 
 /** Songs are searched too, since each names its album. Fails only where every search does. */
 async function searchAlbums(text: string): Promise<Album[]> {
-  const id = ALBUM_LINK.exec(text)?.[1];
-  const linked = id && (await askItunes('lookup', { id, entity: 'album' })).find(isKind('collection'));
-  if (linked) return [albumOf(linked)];
+  const linked = await findLinkedAlbum(text);
+  if (linked) return [linked];
 
   const cleaned = text
     .replace(/\s-(?=\s)|(?<![\p{L}\p{N}])by(?![\p{L}\p{N}])/giu, ' ')
@@ -33,6 +32,22 @@ async function searchAlbums(text: string): Promise<Album[]> {
   await Promise.any(searches);
   const results = await Promise.all(searches.map((search) => search.catch(() => [])));
   return rankAlbums(results.flat().map(albumOf), cleaned);
+}
+
+async function findLinkedAlbum(text: string): Promise<Album | undefined> {
+  const { id = '', stores = [] } = linkedAlbum(text) ?? {};
+  let failure: unknown;
+  for (const store of stores) {
+    try {
+      const found = (await askItunes('lookup', { id, entity: 'album' }, store)).find(isKind('collection'));
+      const isElsewhere = store !== itunesCountryCode();
+      if (found) return { ...albumOf(found), ...(isElsewhere && { source: `itunes-${store}` as const }) };
+    } catch (error) {
+      failure = error;
+    }
+  }
+  if (failure) throw failure;
+  return undefined;
 }
 
 /** Real albums, each once, those first that the text names best. */

@@ -23,9 +23,10 @@ export async function handleAlbumTracks({
   );
   if (id ? !/^\d+$/.test(id) : !title) throw new BadRequest('Invalid album id');
   const isDeezer = query.source === 'deezer';
-  const key = id ? `${isDeezer ? 'dz:' : ''}${id}` : `${artistKey(artist)}:${artistKey(title)}`;
+  const store = /^itunes-([a-z]{2})$/.exec(query.source ?? '')?.[1];
+  const key = id ? `${isDeezer ? 'dz:' : (store ?? '')}${id}` : `${artistKey(artist)}:${artistKey(title)}`;
   const attempts: Attempt[] = [];
-  if (id) attempts.push(() => (isDeezer ? lookupDeezerAlbum(id) : lookupItunesAlbum(id)));
+  if (id) attempts.push(() => (isDeezer ? lookupDeezerAlbum(id) : lookupItunesAlbum(id, store)));
   if (title) attempts.push(() => findItunesAlbum(title, artist));
   try {
     const found = await remembered(`tracks:${key}`, () => firstWithSongs(attempts));
@@ -60,8 +61,8 @@ function marked(song: AlbumTrack, isExplicit: boolean): AlbumTrack {
 
 const inOrder = (songs: AlbumTrack[]) => songs.sort((a, b) => a.disc - b.disc || a.no - b.no);
 
-async function lookupItunesAlbum(id: string): Promise<AlbumWithTracks | null> {
-  const results = await askItunes('lookup', { id, ...ALL_SONGS });
+async function lookupItunesAlbum(id: string, store?: string): Promise<AlbumWithTracks | null> {
+  const results = await askItunes('lookup', { id, ...ALL_SONGS }, store);
   const collection = results.find(isKind('collection'));
   if (!collection) return null;
   const album = albumOf(collection);

@@ -3,7 +3,9 @@
 import type { Album } from '../../../shared/artists-and-albums';
 import { origins } from '../../outside/origins';
 import { at, listAt, textAt } from '../json';
-import { fetchItunesJson, itunesCountryParam } from '../requests';
+import { fetchItunesJson, itunesCountryCode, itunesCountryParam } from '../requests';
+
+const ALBUM_LINK = /music\.apple\.com\/(?:([a-z]{2})\/)?album\/(?:[^/?#\s]+\/)?(\d+)/i;
 
 /** The longest album; iTunes tells fifty songs unless it is asked for more. */
 export const ALL_SONGS = { entity: 'song', limit: '200' };
@@ -16,6 +18,13 @@ export async function askItunes(
 ): Promise<unknown[]> {
   const address = `${origins.itunes}/${path}?${new URLSearchParams(query)}${itunesCountryParam(country)}`;
   return listAt(await fetchItunesJson(address), 'results');
+}
+
+/** The album that an Apple Music link names, and the stores to ask for it: some are sold in one country only. */
+export function linkedAlbum(text: string): { id: string; stores: Iterable<string> } | undefined {
+  const [, store, id] = ALBUM_LINK.exec(text) ?? [];
+  const own = itunesCountryCode();
+  return id ? { id, stores: new Set([store?.toLowerCase() ?? own, own]) } : undefined;
 }
 
 export const isKind = (kind: 'artist' | 'collection' | 'track') => (result: unknown) =>

@@ -1,8 +1,7 @@
 /** An Apple Music link: an album through iTunes, a playlist from the page that the link opens. */
 
-import { ALL_SONGS, albumOf, askItunes, isKind } from '../../catalogue/artists/itunes';
+import { ALL_SONGS, albumOf, askItunes, isKind, linkedAlbum } from '../../catalogue/artists/itunes';
 import { numberAt, secondsOf, textAt } from '../../catalogue/json';
-import { itunesCountryCode } from '../../catalogue/requests';
 import { log } from '../../core';
 import type { Asked, Reply } from '../../handler';
 import { guardedFetch, RefusedAddress, readBody } from '../../outside/guarded-fetch';
@@ -12,7 +11,6 @@ import { readApplePage } from './apple-page';
 import { classed, type Outcome, refusal, webAddress } from './outcome';
 
 const HOSTS = ['music.apple.com', 'itunes.apple.com'];
-const ALBUM_LINK = /music\.apple\.com\/(?:([a-z]{2})\/)?album\/(?:[^/?#]+\/)?(\d+)/i;
 const PLAYLIST_LINK = /music\.apple\.com\/.*pl\.[\w-]+/i;
 
 const BY_STATUS: Record<number, Outcome> = {
@@ -31,11 +29,9 @@ export async function handleAppleImport({
 async function readLink(typed: string): Promise<Outcome> {
   const link = /^[a-z][a-z\d+.-]*:\/\//i.test(typed) ? typed : `https://${typed}`;
   if (!HOSTS.includes(webAddress(link)?.hostname ?? '')) return refusal(400, 'Not an Apple Music link');
-  const [, store, albumId] = ALBUM_LINK.exec(link) ?? [];
-  // Some albums are sold in one country only.
-  const stores = albumId ? new Set([store ?? itunesCountryCode(), itunesCountryCode()]) : [];
-  for (const country of stores) {
-    const album = await readAlbum(albumId ?? '', country);
+  const { id = '', stores = [] } = linkedAlbum(link) ?? {};
+  for (const store of stores) {
+    const album = await readAlbum(id, store);
     if (album) return album;
   }
   if (!PLAYLIST_LINK.test(link)) return refusal(400, 'Invalid Apple Music playlist URL');
