@@ -36,6 +36,15 @@ test('neither another song of the artist nor another artist’s song takes a son
   expect(await soundcloudFallback(song(200))).toBe('sc/d');
 });
 
+test('a song that is credited to the channel of a fan is found at its own artist', async () => {
+  vi.mocked(directYoutubeSearch).mockResolvedValue([
+    upload('a', 200, 'Song', 'Fan'),
+    upload('b', 200, 'Song (Official Video)', 'ArtistVEVO'),
+  ]);
+  const wanted = { ...song(200, 'Artist - Song [Lyrics]'), artist: 'Fan of Music 99' };
+  expect(await alternativeUploads(wanted)).toEqual(['https://www.youtube.com/watch?v=b']);
+});
+
 test.each([
   ['as long as the song', song(200), [upload('217s', 217), upload('216s', 216)], 'sc/216s'],
   ['at least 12 seconds near', song(100), [upload('113s', 113), upload('112s', 112)], 'sc/112s'],

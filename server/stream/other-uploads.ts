@@ -1,5 +1,6 @@
 import { isNobody } from '../../shared/names';
 import { scoreCandidate } from '../../shared/songs/track-match';
+import { cleanVideoTitle } from '../../shared/songs/video-title';
 import type { Track } from '../../shared/track';
 import { searchSoundcloud } from '../catalogue/soundcloud';
 import { directYoutubeSearch } from '../catalogue/youtube-page';
@@ -33,21 +34,27 @@ export async function alternativeUploads(song: Wanted): Promise<string[]> {
 export async function soundcloudFallback(song: Wanted): Promise<string | null> {
   const query = searchWords(song);
   if (!query) return null;
-  const fits = (upload: Track) =>
+  const standsIn = (upload: Track) =>
     upload.url &&
     upload.duration > 31 && // previews last 30
     isAboutAsLong(song.duration, upload.duration, 12, 0.08) &&
     !isOtherSong(song, upload) &&
     !isOtherVersion(song, upload);
   const uploads = await searchSoundcloud(query, 8, 'play').catch(() => []);
-  return uploads.find(fits)?.url ?? null;
+  return uploads.find(standsIn)?.url ?? null;
 }
 
 /** A search for one song also brings the artist's others, and other artists' songs of that name, as long as it. */
 function isOtherSong(song: Wanted, upload: Track): boolean {
+  // The song may itself be somebody's upload, credited to its channel.
+  const { title, artist } = cleanVideoTitle(song.title, song.artist);
+  return !fits(song, upload) && !fits({ ...song, title, artist }, upload);
+}
+
+function fits(song: Wanted, upload: Track): boolean {
   const { tSim, aSim } = scoreCandidate(song, upload);
-  if (/[\p{L}\p{N}]/u.test(song.title) && tSim < 0.5) return true;
-  return !isNobody(song.artist) && aSim < 0.6;
+  const isTitled = /[\p{L}\p{N}]/u.test(song.title);
+  return (!isTitled || tSim >= 0.5) && (isNobody(song.artist) || aSim >= 0.6);
 }
 
 function isOtherVersion(song: Wanted, upload: Track): boolean {
