@@ -15,7 +15,7 @@ import { become } from './become';
 import { updatePlayPauseButton } from './controls/play-button';
 import { markLeft } from './controls/play-state';
 import { endSleepFade } from './controls/sleep-timer';
-import { beginLoad, type Load } from './load';
+import { beginLoad, currentLoad, type Load } from './load';
 import { updateNowPlayingUI } from './now-playing/now-playing';
 import { isSameId } from './queue/histories';
 import {
@@ -144,7 +144,8 @@ function leaveCurrentTrack(track: QueuedTrack, by: StartedBy): void {
   }
   const left = state.currentTrack;
   if (left && !isSameId(left, track) && !isSameTrack(left, track)) {
-    leaveBehind(left, by);
+    // Previous doesn't lead back to a song that couldn't be played.
+    if (by !== 'end' || currentLoad().isHeard) leaveBehind(left, by);
     if (by !== 'end') learnFromSkip();
   }
   followWaveSong(track);

@@ -178,6 +178,19 @@ test.each([false, true])('Next returns to the song that Previous left, shuffle %
   expect(playing()).toBe('a');
 });
 
+test('Previous passes by a song that could not be played', async () => {
+  const { '/api/stream-info': find } = server.answers;
+  server.answers['/api/stream-info'] = (query) =>
+    query.get('id') === 'gone' ? { success: false, error: 'Gone' } : find?.(query);
+  await begin('a gone c');
+  playNext();
+  await settle(1300);
+  await hear(() => {});
+  expect(playing()).toBe('c');
+  await hear(playPrev);
+  expect(playing()).toBe('a');
+});
+
 test('another song, or Play, ends the fade of the sleep timer, and the end of the song the music', async () => {
   await begin('a b c');
   const fall = async () => {
