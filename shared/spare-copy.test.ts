@@ -212,6 +212,7 @@ describe('a version that keeps no copies', () => {
       plovik_followed_artists: '[{"id":"c"},{"id":"a","at":2}]',
       plovik_profiles: '[{"id":"new"}]',
       plovik_font: 'inter',
+      plovik_sync_state: 'of the new ones',
     });
     putBack(begun, copy);
     expect(takeCopy(begun).texts).toEqual({

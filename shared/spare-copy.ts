@@ -144,7 +144,7 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
   const mark = readMark(storage);
   const isLoss = !mark || isTorn(storage, mark);
   const isWhole = mark ? isNewer(copy, mark.number) : !hasLibrary(storage);
-  if (mark || isWhole) forgetSync(storage);
+  forgetSync(storage);
   if (isWhole) for (const key of keysOf(storage)) if (!(key in copy.texts)) storage.removeItem(key);
   // The sync's state comes last, so that it never stands beside half a library.
   const texts = Object.entries(copy.texts).sort(
