@@ -112,7 +112,7 @@ interface ApiRoutes extends LastfmRoutes {
   /** With `filesOnly` the song cache doesn't count, and with a `format` only files in that one do. */
   'POST /api/downloaded-status': {
     body: {
-      tracks: Pick<Track, 'id' | 'title' | 'artist' | 'duration'>[];
+      tracks: Pick<Track, 'id' | 'url' | 'title' | 'artist' | 'duration'>[];
       filesOnly?: boolean;
       format?: FileChoice['format'];
     };

@@ -11,7 +11,7 @@ export async function areSaved(songs: readonly Track[], format?: FileChoice['for
   for (let at = 0; at < songs.length; at += MOST_SONGS) {
     const tracks = songs
       .slice(at, at + MOST_SONGS)
-      .map(({ id, title, artist, duration }) => ({ id, title, artist, duration }));
+      .map(({ id, url, title, artist, duration }) => ({ id, url, title, artist, duration }));
     const body = { tracks, format, filesOnly: format !== undefined };
     const answer = await api('POST /api/downloaded-status', { body });
     if (!answer.success) throw new Error('downloaded-status failed');

@@ -10,6 +10,7 @@ import { songId } from '../stream/stream-memory';
 import { type Encoding, encodeSong, readEncoding, type Source } from './encoding';
 import { fetchSource } from './fetch-source';
 import { keepRawFile } from './raw-files';
+import { isSearchPage } from './saved-songs';
 import { inWorkshop } from './workshop';
 
 interface Order extends Encoding {
@@ -52,9 +53,7 @@ function readOrder(query: Asked<'GET /api/download'>['query']): Order | null {
 /** Charts bring pages along that yt-dlp can't read, and pages of search results that hold a list of songs. */
 function isSongPage(address: string): boolean {
   if (!isSafeMediaUrl(address) || !URL.canParse(address)) return false;
-  const { hostname, pathname } = new URL(address);
-  const isSearch = /(^|\.)youtube\.com$/.test(hostname) && pathname === '/results';
-  return !isSearch && !/(^|\.)deezer\.com$/.test(hostname);
+  return !isSearchPage(address) && !/(^|\.)deezer\.com$/.test(new URL(address).hostname);
 }
 
 /** By what was ordered. */

@@ -37,7 +37,7 @@ test('a name is never longer than a disk takes, nor cut inside a character', () 
 
 const low = { title: 'Low', artist: 'Velvet Kiosk', duration: 200 };
 const find = (id: string, more = {}, format = '') =>
-  findDownloadedFile({ ...low, id, ...more }, { dir, format });
+  findDownloadedFile({ ...low, id, url: '', ...more }, { dir, format });
 
 test("a file that was named by the channel is still the artist's song", async () => {
   const file = 'Velvet Kiosk - Topic - Low.opus';
@@ -68,7 +68,18 @@ test('two recordings of one name have a file each, and a song replaces only its 
   expect(await find('two')).toBe('Velvet Kiosk - Low (2).flac');
   expect(await find('two', {}, 'mp3')).toBe('Velvet Kiosk - Low (2).mp3');
   expect(await find('three')).toBeNull();
-  expect(await find('')).toBe('Velvet Kiosk - Low.mp3');
+});
+
+test('a song that is known by name alone is any recording of that name and length', async () => {
+  await keep('one', '200 one');
+  const url = 'https://www.youtube.com/results?search_query=Velvet+Kiosk+Low';
+  for (const [id, more, isFound] of [
+    ['', {}, true],
+    ['dz_1', { url }, true],
+    ['dz_1', { url, duration: 300 }, false],
+    ['two', {}, false],
+  ] as const)
+    expect(await find(id, more), id).toBe(isFound ? 'Velvet Kiosk - Low.mp3' : null);
 });
 
 test('what the listener put into the folder stays, and counts by its name where the length fits', async () => {

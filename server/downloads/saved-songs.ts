@@ -45,6 +45,7 @@ interface Folder {
 
 export interface SoughtSong {
   id: string;
+  url: string;
   title: string;
   artist: string;
   /** Seconds, 0 when unknown. */
@@ -53,9 +54,16 @@ export interface SoughtSong {
 
 let known: { dir: string; until: number; folder: Promise<Folder> } | null = null;
 
+/** Where charts and albums send their songs, which are known by name alone. */
+export function isSearchPage(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { hostname, pathname } = new URL(address);
+  return /(^|\.)youtube\.com$/.test(hostname) && pathname === '/results';
+}
+
 /** The file that holds the song, in the given format or else in any; null when there is none. */
 export async function findDownloadedFile(
-  { id, title, artist, duration }: SoughtSong,
+  { id, url, title, artist, duration }: SoughtSong,
   { dir = getDownloadsDir(), format = '' } = {},
 ): Promise<string | null> {
   if (!id && !title && !artist) return null;
@@ -67,14 +75,18 @@ export async function findDownloadedFile(
   const by = withoutTopic(artist);
   const names =
     title || artist ? [by, `${by} - Topic`].map((name) => savedName(name, title).toLowerCase()) : [];
+  // A song that is known by name alone can be any recording of that name and length.
+  const isAnyRecording = !id || isSearchPage(url);
   const files = [
-    ...(bySong.get(id || nameKey(artist, title)) ?? []),
-    // A song without an id is its name, and its file may have been saved under the id of its upload.
-    ...names.flatMap((name) => byName.get(name) ?? []).filter((name) => !id || !record.has(name)),
+    ...(bySong.get(id || nameKey(artist, title)) ?? []).map((name) => ({ name, entry: record.get(name) })),
+    ...names
+      .flatMap((name) => byName.get(name) ?? [])
+      .filter((name) => isAnyRecording || !record.has(name))
+      .map((name) => ({ name, entry: undefined })),
   ];
-  for (const name of files) {
+  for (const { name, entry } of files) {
     if (format && extensionOf(name) !== format) continue;
-    if (await holdsSong(path.join(dir, name), record.get(name), duration)) return name;
+    if (await holdsSong(path.join(dir, name), entry, duration)) return name;
   }
   return null;
 }

@@ -31,9 +31,10 @@ async function isOnDevice(
   where: { dir: string; format: string },
   filesOnly: boolean,
 ): Promise<boolean> {
-  const { id, title, artist, duration } = (song ?? {}) as Record<string, unknown>;
+  const { id, url, title, artist, duration } = (song ?? {}) as Record<string, unknown>;
   const sought = {
     id: cleanTrackId(textOf(id)),
+    url: textOf(url),
     title: textOf(title),
     artist: textOf(artist),
     duration: Number(duration) || 0,
