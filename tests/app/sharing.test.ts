@@ -113,12 +113,15 @@ describe.skipIf(!inWorld)('share links', () => {
     await page.locator('#btn-edit-current-track').click();
     await page.locator('#rename-track-title').fill('My own name');
     await page.locator('#rename-track-title').press('Enter');
+    await rows.last().locator('.track-title').click();
+    await page.locator('#playbar-title', { hasText: 'YouTube video' }).waitFor();
 
     await world.reset();
     await page.evaluate(() => dispatchEvent(new Event('online')));
     const names = songs.map(({ title }) => title).with(0, 'My own name');
     await expect.poll(titles).toEqual(names);
     expect(await storedList<Track>(page, 'varnoli_favorites')).toMatchObject([{ title: names[1] }]);
+    expect(await page.locator('#playbar-title').innerText()).toBe(names[2]);
   });
 
   test('the playing song is shared under its own name', async () => {

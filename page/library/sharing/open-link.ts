@@ -1,6 +1,7 @@
 /** Turns a share link back into a playlist, whether it was clicked or pasted. */
 
 import type { Track } from '../../../shared/track';
+import { updateNowPlayingUI } from '../../player/now-playing/now-playing';
 import { setHistory } from '../../player/queue/histories';
 import { scheduleQueueSave } from '../../player/queue/queue-store';
 import { on } from '../../shell/events';
@@ -81,6 +82,7 @@ async function nameSharedSongs(): Promise<void> {
   const named = new Set<Track>(nameless.filter(({ needsInfo }) => !needsInfo));
   if (!named.size) return;
   savePlaylists();
+  if (state.currentTrack && named.has(state.currentTrack)) updateNowPlayingUI(state.currentTrack);
   if (state.history.some((track) => named.has(track))) setHistory(state.history);
   if (state.queue.some((track) => named.has(track))) scheduleQueueSave();
   if (!state.favorites.some((track) => named.has(track))) return;
