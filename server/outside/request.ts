@@ -43,6 +43,13 @@ function agentPair(Agent: typeof http.Agent) {
 const QUICK_MS = 700;
 const SLOW_MS = 6000;
 
+let answeredAt = Number.NEGATIVE_INFINITY;
+
+/** How many milliseconds ago anybody outside has last answered. */
+export function sinceLastAnswer(): number {
+  return performance.now() - answeredAt;
+}
+
 /** Finds the addresses to connect to for a name, or fails. */
 export type Finder = (host: string) => Promise<Address[]>;
 
@@ -78,6 +85,7 @@ export function openRequest(
     );
     outgoing.on('response', (incoming) => {
       answer = incoming;
+      answeredAt = performance.now();
       resolve(incoming);
     });
     outgoing.on('error', (error: NodeJS.ErrnoException) => {
