@@ -30,6 +30,15 @@ let hasNotifiedMediaKeysActive = false;
 let positionSentAt = 0;
 let lastTimeupdateSec = -1;
 
+/**
+ * A copy on disk that is damaged further on ends like a whole one, only sooner than it told. Where its end is damaged,
+ * it tells no length at all.
+ */
+function isCutShort(): boolean {
+  const { ended, src, currentTime } = el.nativeAudio;
+  return ended && src.includes('/api/local-track?') && currentLoad().length - currentTime > 10;
+}
+
 const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
   error() {
     // Emptying the element between two songs can raise one as well.
@@ -97,9 +106,13 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     emit('plovik:paused');
   },
 
-  ended: trackEnded,
+  ended() {
+    if (isCutShort()) currentLoad().report({ kind: 'lost', what: 'The copy on disk ends too early' });
+    else trackEnded();
+  },
 
   loadedmetadata() {
+    currentLoad().length = el.nativeAudio.duration;
     goToPlace();
     keepRate();
     sendPosition();

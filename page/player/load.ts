@@ -43,6 +43,8 @@ export class Load {
   isWithoutNetwork = false;
   /** It was heard, and needs its sound again. */
   isSoundLost = false;
+  /** In seconds, as its sound told when it was opened. */
+  length = 0;
   /** Where the song goes on when its sound is opened, or opened again. */
   place: Place | null = null;
   /** Fresh searches since the song was at this position. */

@@ -361,6 +361,23 @@ test('a stream that stops delivering goes on where it stopped, unless the listen
   expect(audio.currentTime).toBe(90);
 });
 
+test('a damaged copy that ends too early gives way to the stream, from where it broke off', async () => {
+  server.answers['/api/stream-info'] = (query) =>
+    query.has('fresh')
+      ? streamOf('a')
+      : { success: true, isLocal: true, streamUrl: 'http://127.0.0.1/api/local-track?id=a' };
+  void playList({ songs: [song('a'), song('b')], from: 0, as: 'list' });
+  await hear();
+  audio.duration = 13;
+  audio.finish();
+  await settle(3000);
+  await hear();
+  expect([playing(), audio.src, audio.currentTime]).toEqual(['a', 'https://media.example/a', 13]);
+  audio.finish();
+  await hear();
+  expect(playing()).toBe('b');
+});
+
 test('a stalled stream that comes back by itself plays on undisturbed', async () => {
   void playTrack(song('a'));
   await hear();
