@@ -22,6 +22,7 @@ export function setUpUniverseTabs(
   const wordmark = document.createElement('button');
   wordmark.className = 'selvo-wordmark';
   wordmark.textContent = 'elvo';
+  wordmark.ariaLabel = 'SELVO';
   wordmark.title = 'Tous les univers';
   wordmark.dataset.noI18n = '';
   star.classList.add('selvo-logo-left');

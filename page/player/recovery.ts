@@ -23,6 +23,8 @@ import { openStream, StreamError, startUnlessPaused, unloadAudio } from './strea
 import { cannotDecode, isUndecodable } from './stream/undecodable';
 
 const OFFLINE = Tm('Offline: this track is not available in local cache');
+/** Backups and other devices bring an own file's name, never the file. */
+const FILE_MISSING = Tm('File missing from library');
 const ONLY_SAVED = Tm('Offline: only songs saved on this computer play');
 const SKIP_DELAY_MS = 1200;
 const MAX_SKIPS = 5;
@@ -97,7 +99,7 @@ function recoverSound(load: Load, { what, error }: Trouble & { kind: 'lost' }): 
   if (!state.trackLoading) loadAgain();
   if (track.platform !== 'local') void tryOtherwise(load, Tm('Could not play this song. Try again or skip.'));
   else if (isUndecodable(el.nativeAudio.error)) giveUp(load, cannotDecode(track.title));
-  else giveUp(load, Tm('File missing from library'));
+  else giveUp(load, FILE_MISSING);
 }
 
 function tryProxy(load: Load): boolean {
@@ -163,14 +165,14 @@ function giveUp(load: Load, words: ToastMessage | null): void {
   unloadAudio();
   continueFrom(position, 0);
   // Somebody who has pressed pause wants neither another song nor a message; Play tries this one again.
-  const isSkipping = !state.pausedByUser && skip(load);
+  const isSkipping = !state.pausedByUser && skip(load, words === FILE_MISSING);
   if (!isSkipping) setTrackLoading(false);
   updatePlayPauseButton(false, isSkipping);
   if (!isSkipping && !state.pausedByUser) showToast(words, 'error');
 }
 
 /** Answers whether the next song follows. The load stays on until then. */
-function skip(load: Load): boolean {
+function skip(load: Load, isFileMissing: boolean): boolean {
   if (load.isBeingSkipped) return true;
   if (!load.isSkippable) return false;
   if (queueFinished() || failStreak >= Math.min(MAX_SKIPS, state.queue.length - 1)) {
@@ -180,11 +182,9 @@ function skip(load: Load): boolean {
   failStreak++;
   load.isBeingSkipped = true;
   const title = state.currentTrack?.title;
-  showToast(
-    title
-      ? Tm('Couldn\'t play "{0}", playing the next one', [title])
-      : Tm("Couldn't play this song, playing the next one"),
-  );
+  if (title && isFileMissing) showToast(Tm('"{0}" isn\'t on this computer. Add the file here again', [title]));
+  else if (title) showToast(Tm('Couldn\'t play "{0}", playing the next one', [title]));
+  else showToast(Tm("Couldn't play this song, playing the next one"));
   load.later(SKIP_DELAY_MS, () => {
     load.isBeingSkipped = false;
     // The song failed; the listener didn't leave it.

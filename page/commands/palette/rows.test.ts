@@ -29,6 +29,15 @@ test.each([
   expect(groups.map((group) => countIn(group, typed))).toEqual(Object.values(counts));
 });
 
+test('the song that is called as was typed comes before those that only hold the words', () => {
+  state.favorites = ['10 Morceau 120', 'Morceau 120', 'Morceau 12'].map((title) => song(title));
+  expect(found('morceau 12').slice(0, 3)).toEqual([
+    'Favorites: Morceau 12',
+    'Favorites: Morceau 120',
+    'Favorites: 10 Morceau 120',
+  ]);
+});
+
 test('a song is found by title or artist, once, under the first source that holds it', () => {
   state.favorites = [song('Marée'), song('Low Water', 'Nobody')];
   state.playlists = [playlist('Road', song('Marée'), song('North'))];

@@ -5,7 +5,7 @@ import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { openPlaylistDetail } from '../../library/playlists/playlist-page';
 import { performSearch } from '../../library/search/search';
-import { matchesTrackQuery } from '../../library/songs/filter-tracks';
+import { closestFirst, filterTracks } from '../../library/songs/filter-tracks';
 import { playTrack } from '../../player/start';
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
@@ -54,7 +54,7 @@ function playlistRows(query: string): PaletteRow[] {
     }));
 }
 
-/** A song stands under the first source that holds it. Nothing is looked at beyond the rows that are taken. */
+/** A song stands under the first source that holds it. No source is looked at beyond the rows that are taken. */
 function* songRows(query: string): Generator<PaletteRow> {
   const sources: (readonly [group: OwnText, tracks: readonly Track[]])[] = [
     ['Favorites', state.favorites],
@@ -65,8 +65,9 @@ function* songRows(query: string): Generator<PaletteRow> {
   ];
   const listed = new Set<string>();
   for (const [group, tracks] of sources) {
-    for (const track of tracks) {
-      if (!matchesTrackQuery(track, query) || listed.has(getTrackCanonicalId(track))) continue;
+    const found = query ? closestFirst(filterTracks(tracks, query), query) : tracks;
+    for (const track of found) {
+      if (listed.has(getTrackCanonicalId(track))) continue;
       listed.add(getTrackCanonicalId(track));
       const label = track.title || T('Untitled');
       yield { group, label, hint: track.artist ?? '', icon: 'note', run: () => void playTrack(track) };

@@ -7,7 +7,7 @@ import { switchView } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { get } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
-import { Tm } from '../../shell/words';
+import { I18N, type OwnText, Tm, Tn, type TranslatableMessage } from '../../shell/words';
 import { importSharedPlaylist } from '../sharing/open-link';
 import { payloadFrom } from '../sharing/share-payload';
 import { renderNotice, renderTracks, renderWaiting } from '../songs/track-list';
@@ -24,6 +24,8 @@ const FAILED = 'Search failed. Try again in a moment.';
 
 let searchToken = 0;
 
+const NO_SONGS = 'No matching tracks. Try a different search';
+
 const songList = () => byId('search-tracks-list');
 
 export function performSearch(text: string): void {
@@ -38,6 +40,16 @@ function openLink(text: string): void {
   void importSharedPlaylist(text);
 }
 
+/** For those who don't see the results come. */
+function announce(words: OwnText | TranslatableMessage): void {
+  I18N.text(byId('search-status'), words);
+}
+
+function tellInstead(words: OwnText): void {
+  renderNotice(songList(), words);
+  announce(words);
+}
+
 async function search(query: string): Promise<void> {
   const token = ++searchToken;
   const isLatest = () => token === searchToken;
@@ -46,11 +58,12 @@ async function search(query: string): Promise<void> {
   switchView('discover');
   showResults(true);
   emptySearchExtras();
+  byId('search-status')?.replaceChildren();
   const { platform } = state;
   renderWaiting(songList(), Tm('Waiting for {0}…', [SERVICES[platform]]));
   const albums = names && get('searchAlbums') ? fetchAlbumsForSearch(query) : [];
   if (!navigator.onLine) {
-    renderNotice(songList(), OFFLINE);
+    tellInstead(OFFLINE);
     return;
   }
   const request = { query: { q: query.toLowerCase(), platform, limit: MAX_RESULTS } };
@@ -61,10 +74,11 @@ async function search(query: string): Promise<void> {
   void showSearchExtras({ artist, albums, songs }, isLatest);
   if (!answer?.success) {
     if (answer && platform === 'ytmusic') showToast(Tm('YouTube Music is unavailable'), 'error');
-    renderNotice(songList(), navigator.onLine ? FAILED : OFFLINE);
+    tellInstead(navigator.onLine ? FAILED : OFFLINE);
     return;
   }
   renderTracks(songList(), songs, 'search');
+  announce(songs.length ? Tn(songs.length, '1 song found', '{0} songs found') : NO_SONGS);
 }
 
 function showResults(isOn: boolean): void {

@@ -16,7 +16,18 @@ export function foundAmong(found: readonly Track[], all: readonly Track[]): Tran
   return Tm(all.length === 1 ? '{0} of 1 track' : '{0} of {1} tracks', [found.length, all.length]);
 }
 
+/** First the songs called as was typed, then those whose title begins so: "Song 12", "Song 120", "10 Song 120". */
+export function closestFirst(found: readonly Track[], query: string): Track[] {
+  const [same, beginning, others]: [Track[], Track[], Track[]] = [[], [], []];
+  for (const track of found) {
+    const title = folded(track.title);
+    if (title === query) same.push(track);
+    else (title.startsWith(query) ? beginning : others).push(track);
+  }
+  return [...same, ...beginning, ...others];
+}
+
 /** The query has been through `normalizeSearch`. */
-export function matchesTrackQuery({ title, artist }: Track, query: string): boolean {
+function matchesTrackQuery({ title, artist }: Track, query: string): boolean {
   return folded(title).includes(query) || folded(artist).includes(query);
 }

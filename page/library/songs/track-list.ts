@@ -6,7 +6,14 @@ import { make } from '../../shell/widgets/make';
 import { I18N, type OwnText, type TranslatableMessage } from '../../shell/words';
 import { type ListWindow, listWindow, ROW_HEIGHT, SURROUNDINGS } from './list-window';
 import { markPlaying } from './row-marks';
-import { createTrackRow, fillTrackRow, moveTrackRow, songOfRow, type TrackListContext } from './track-row';
+import {
+  createTrackRow,
+  fillTrackRow,
+  moveTrackRow,
+  type RowSong,
+  songOfRow,
+  type TrackListContext,
+} from './track-row';
 
 const NOTHING_FOUND = 'No matching tracks. Try a different search';
 const EMPTY_TEXTS: Partial<Record<TrackListContext, OwnText>> = {
@@ -115,9 +122,13 @@ class TrackList {
   }
 
   leave(content: HTMLElement): void {
+    const hadFocus = this.container.contains(document.activeElement);
     Object.assign(this, { tracks: [], drawn: null });
     this.makeRoom(0, 0);
     this.container.replaceChildren(content);
+    if (!hadFocus) return;
+    content.tabIndex = -1;
+    content.focus({ preventScroll: true });
   }
 
   private drawSoon(): void {
@@ -160,10 +171,25 @@ class TrackList {
   }
 
   private place(first: number, end: number, known: Map<Track, HTMLElement[]>): void {
-    placeRows(this.container, this.rowsFor(first, end, known, !this.drawn));
+    const { container, drawn } = this;
+    const focused = drawn ? undefined : this.focusedSong();
+    placeRows(container, this.rowsFor(first, end, known, !drawn));
+    if (focused && !container.contains(document.activeElement)) this.focusAt(focused.index);
     this.drawn = { first, end };
     this.makeRoom(first, this.tracks.length - end);
     markPlaying(this.container);
+  }
+
+  private focusedSong(): RowSong | undefined {
+    const focused = document.activeElement;
+    return this.container.contains(focused) ? songOfRow(focused?.closest('.track-row')) : undefined;
+  }
+
+  /** For a removed song, whose neighbour has its place now. */
+  private focusAt(index: number): void {
+    const wanted = Math.min(index, this.tracks.length - 1);
+    const rows = [...this.container.querySelectorAll<HTMLElement>('.track-row')];
+    rows.find((row) => songOfRow(row)?.index === wanted)?.focus({ preventScroll: true });
   }
 
   private knownRows(): Map<Track, HTMLElement[]> {

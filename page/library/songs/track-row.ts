@@ -52,6 +52,7 @@ export function createTrackRow(song: RowSong): HTMLElement {
   const blank = blanks.get(key) ?? blankRow(kind);
   blanks.set(key, blank);
   const row = blank.cloneNode(true) as HTMLElement;
+  nameParts(row);
   fillTrackRow(row, song);
   return row;
 }
@@ -60,6 +61,8 @@ function blankRow(kind: RowKind): HTMLElement {
   const row = document.createElement('div');
   row.className = 'track-row';
   row.tabIndex = 0;
+  row.role = 'group';
+  row.setAttribute('aria-describedby', 'song-row-help');
   const artist = make('span', 'track-artist');
   const badge = make('abbr', 'explicit-badge hidden', 'E');
   badge.title = T('Explicit');
@@ -71,6 +74,17 @@ function blankRow(kind: RowKind): HTMLElement {
     make('div', 'track-actions', ...buttonsOf(kind)),
   );
   return row;
+}
+
+/** By reference: whatever the row shows later, nothing has to be named again. */
+function nameParts(row: HTMLElement): void {
+  const [place, title, artist, heart] = ['track-no', 'track-title', 'track-artist', 'btn-row-fav'].map(
+    (name) => part(row, name),
+  );
+  if (!place || !title || !artist || !heart) return;
+  row.ariaLabelledByElements = [place, title, artist];
+  heart.ariaLabelledByElements = [heart, title];
+  heart.ariaDescribedByElements = [artist];
 }
 
 /** Also for a row that stays while its list is drawn again: place, cover, name and heart can have changed. */
@@ -122,7 +136,8 @@ export function showSelected(row: Element): void {
   const isSelectable = song?.context === multiSel.context;
   const isOn = isSelectable && isSelected(song.track);
   row.classList.toggle('selected', isOn);
-  row.role = isSelectable ? 'checkbox' : null;
+  const role = isSelectable ? 'checkbox' : 'group';
+  if (row.role !== role) row.role = role;
   row.ariaChecked = isSelectable ? String(isOn) : null;
   const check = part(row, 'track-check');
   if (!isSelectable) check?.remove();
@@ -154,8 +169,7 @@ function showPlace(row: Element): void {
 
 export function beat(): HTMLElement {
   const bars = make('span', 'beat', make('i'), make('i'), make('i'));
-  bars.setAttribute('aria-hidden', 'true');
-  return bars;
+  return Object.assign(bars, { role: 'img', ariaLabel: T('Now playing') });
 }
 
 /** An album's own artist isn't repeated in its every row. */

@@ -2,6 +2,7 @@
 
 import { el } from '../../shell/elements';
 import { emit } from '../../shell/events';
+import { T } from '../../shell/words';
 import { standsStill } from '../sound/drawing/still';
 import { controls } from './controls';
 
@@ -45,6 +46,7 @@ export function setPlayPauseState(isPlaying: boolean, animate = true): void {
     const from = animate && !standsStill() ? shapeOf(button) : null;
     morphs.get(button)?.cancel();
     button.classList.toggle('playing', isPlaying);
+    button.title = T(isPlaying ? 'Pause' : 'Play');
     if (from) morph(button, from, isPlaying);
   }
 }

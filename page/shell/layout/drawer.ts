@@ -8,18 +8,28 @@ import { state } from '../state';
 const TABS = ['now', 'queue'] as const;
 type DrawerTab = (typeof TABS)[number];
 
-/** Opened with its button in the player bar, which then gets the focus back. */
-let isFromButton = false;
+/** What the focus goes to when the keyboard opens a tab. */
+const CONTENTS = { now: 'lyrics-container', queue: 'drawer-queue' } as const;
+
+let isByKeyboard = false;
+/** Had the focus before the drawer opened, and gets it back. */
+let opener: HTMLElement | null = null;
 
 export function openPanelDrawer(tab: DrawerTab = state.drawerTab): void {
-  if (!state.isRightPanelOpen) isFromButton = document.activeElement === buttonOf(tab);
+  const focused = document.activeElement;
+  const isOutside = !el.rightPanel?.contains(focused);
+  if (isOutside) opener = focused instanceof HTMLElement && focused !== document.body ? focused : null;
   state.drawerTab = tab;
   state.isRightPanelOpen = true;
   syncDrawerUI();
+  if (isOutside && isByKeyboard) byId(CONTENTS[tab])?.focus({ preventScroll: true });
 }
 
 function closePanelDrawer(): void {
-  if (el.rightPanel?.contains(document.activeElement)) buttonOf(state.drawerTab)?.focus();
+  if (el.rightPanel?.contains(document.activeElement)) {
+    const back = opener?.checkVisibility() ? opener : buttonOf(state.drawerTab);
+    back?.focus({ preventScroll: true });
+  }
   state.isRightPanelOpen = false;
   syncDrawerUI();
 }
@@ -63,12 +73,18 @@ export function setUpDrawer(): void {
   for (const tab of tabs()) {
     tab.addEventListener('click', () => openPanelDrawer(tab.dataset.drawerTab as DrawerTab));
   }
+  for (const name of ['keydown', 'pointerdown']) {
+    const follow = ({ type }: Event) => {
+      isByKeyboard = type === 'keydown';
+    };
+    window.addEventListener(name, follow, { capture: true, passive: true });
+  }
   document.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || !state.isRightPanelOpen || openDialogs().length) return;
     // Whoever has a nearer use for the key claims it first.
     setTimeout(() => {
       if (event.defaultPrevented) return;
-      if (isFromButton) buttonOf(state.drawerTab)?.focus();
+      if (opener === buttonOf(state.drawerTab)) opener?.focus();
       closePanelDrawer();
     });
   });

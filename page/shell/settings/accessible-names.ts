@@ -1,9 +1,9 @@
 /**
- * Gives switches, sliders and dialogs the names that stand beside them on screen, by reference, so that the
+ * Gives switches, sliders, choices and dialogs the names that stand beside them on screen, by reference, so that the
  * names follow the interface language. Also for what is added to the page later.
  */
 
-let labels = 0;
+let drawnIds = 0;
 
 export function nameControls(): void {
   labelAll();
@@ -33,6 +33,20 @@ function labelAll(): void {
   }
   const sliders = 'input[type="range"]:not([aria-label], [aria-labelledby])';
   for (const slider of document.querySelectorAll<HTMLElement>(sliders)) labelByRow(slider, labelled);
+  for (const choices of document.querySelectorAll<HTMLElement>('.segmented:not([role])')) {
+    choices.setAttribute('role', 'group');
+    labelBy(choices, rowNameOf(choices));
+  }
+  // Each also tells what is chosen.
+  for (const trigger of document.querySelectorAll('.m3-dropdown-trigger:not([aria-labelledby])')) {
+    labelBy(trigger, rowNameOf(trigger), trigger);
+    const options = trigger.parentElement?.querySelector('[role="listbox"]');
+    if (options) labelBy(options, rowNameOf(trigger));
+  }
+  for (const button of document.querySelectorAll('.setting-item .text-btn:not([aria-describedby])')) {
+    const name = rowNameOf(button);
+    if (name) button.setAttribute('aria-describedby', idOf(name));
+  }
   for (const card of document.querySelectorAll('.modal-backdrop > :first-child:not([role])')) {
     card.setAttribute('role', 'dialog');
     card.setAttribute('aria-modal', 'true');
@@ -43,13 +57,23 @@ function labelAll(): void {
 function labelByRow(control: HTMLElement, labelled: Set<string>): void {
   const hasName = control.matches('[aria-label], [aria-labelledby]');
   if (hasName || (control.id && labelled.has(control.id))) return;
-  labelBy(control, control.closest('.setting-item')?.querySelector('.setting-name'));
+  labelBy(control, rowNameOf(control));
 }
 
-function labelBy(element: Element, label: Element | null | undefined): void {
-  if (!label) return;
-  label.id ||= `a11y-label-${++labels}`;
-  element.setAttribute('aria-labelledby', label.id);
+function rowNameOf(control: Element): Element | null | undefined {
+  const row = control.closest('.setting-item, .tvk-row');
+  return row?.querySelector('.setting-name, :scope > span:first-child');
+}
+
+function labelBy(element: Element, ...labels: (Element | null | undefined)[]): void {
+  if (!labels[0]) return;
+  const ids = labels.flatMap((label) => (label ? [idOf(label)] : []));
+  element.setAttribute('aria-labelledby', ids.join(' '));
+}
+
+function idOf(label: Element): string {
+  label.id ||= `a11y-label-${++drawnIds}`;
+  return label.id;
 }
 
 function followSwitch(control: HTMLElement): void {

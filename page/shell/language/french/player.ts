@@ -49,6 +49,7 @@ export const player = {
   'Enter artist name...': 'Saisis le nom de l’artiste…',
   'Save changes': 'Enregistrer',
   'Now playing': 'En cours',
+  Pause: 'Pause',
   Queue: 'File d’attente',
   'Edit lyrics': 'Modifier les paroles',
   'Sync lyrics': 'Caler les paroles',
@@ -115,6 +116,8 @@ export const player = {
   'Couldn\'t play "{0}", playing the next one': 'Impossible de lire « {0} », on passe au suivant',
   "Couldn't play this song, playing the next one": 'Impossible de lire ce titre, on passe au suivant',
   'File missing from library': 'Fichier absent de la bibliothèque',
+  '"{0}" isn\'t on this computer. Add the file here again':
+    '« {0} » n’est pas sur cet ordinateur. Ajoute à nouveau le fichier ici',
   'Could not load audio stream': 'Impossible de charger le flux audio',
   'This song took too long to load. Try again or skip.':
     'Ce titre a mis trop de temps à charger. Réessaie ou passe au suivant.',

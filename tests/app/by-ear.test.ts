@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { Track } from '../../shared/track';
+import type { Upload } from '../world/catalogue';
+import { lyricsOf } from '../world/catalogue/lyrics';
+import { inWorld } from '../world/control';
+import { Application } from './application';
+import { storeList } from './lists';
+import { ScreenReader } from './screen-reader';
+import { eventually, sungSongs } from './singer';
+import { openSongs } from './songs';
+
+const [wanted] = sungSongs('timed') as [Upload];
+const { title, artists } = wanted.song;
+const row = `${title}, ${artists[0]?.name}`;
+
+describe.skipIf(!inWorld)('without a mouse and without looking', () => {
+  let app: Application;
+  let page: Page;
+  let reader: ScreenReader;
+
+  beforeAll(async () => {
+    app = await Application.launch();
+    page = await app.openMusic();
+    reader = await ScreenReader.of(page);
+  });
+  afterAll(() => app?.close());
+
+  const press = (key: string) => page.keyboard.press(key);
+  const focused = () => reader.focused();
+
+  test('a song is found, played, liked, put into a playlist, and its lyrics are read', async () => {
+    await press('/');
+    expect(await focused()).toContain('Search tracks, artists, or albums');
+    await page.keyboard.type(`${title} ${wanted.by.name}`);
+    await press('Enter');
+    await eventually(() => reader.read('status')).toMatch(/\d+ songs found/);
+
+    expect(await reader.tabTo(row)).toBe(`group "1 ${row}", Enter plays this song`);
+    await press('Enter');
+    await eventually(focused).toContain(`Now playing ${row}`);
+
+    await reader.tabTo('add to playlist');
+    await press('Enter');
+    await reader.tabTo('New playlist');
+    await press('Enter');
+    await eventually(focused).toContain('Playlist name...');
+    await page.keyboard.type('Heard');
+    await press('Enter');
+    await eventually(() => reader.read('status')).toContain('Heard');
+    expect(await focused()).toContain('add to playlist');
+
+    expect(await reader.tabTo(`favorite ${title}`)).toContain('pressed false');
+    await press('Space');
+    expect(await focused()).toContain('pressed true');
+
+    await reader.tabTo('button "Pause"');
+    await press('Space');
+    await eventually(focused).toContain('button "Play"');
+
+    await reader.tabTo('Now playing & lyrics');
+    await press('Enter');
+    expect(await focused()).toBe('region "Lyrics"');
+    const words = lyricsOf(wanted.song).map(({ text }) => text);
+    await eventually(() => reader.read('region', 'Lyrics')).toBe(words.join('\n'));
+    await press('Escape');
+    await eventually(focused).toContain('Now playing & lyrics');
+    await reader.tabTo('button "Queue", ');
+  });
+
+  test('a removed song hands the focus to its neighbour, the last one to what is said in its place', async () => {
+    const [first, second] = openSongs();
+    await storeList(page, 'varnoli_favorites', [first, second] as Track[]);
+    await page.locator('#nav-favorites').press('Enter');
+    for (const next of [`group "1 ${second?.title}`, 'No favourites yet']) {
+      await reader.tabTo('favorite ');
+      await press('Space');
+      await eventually(focused).toContain(next);
+    }
+  });
+
+  test('what is chosen in Settings is read with its name', async () => {
+    await page.locator('#nav-settings').press('Enter');
+    await page.locator('.settings-nav-btn[data-cat="interface"]').press('Enter');
+    await reader.tabTo('button "Position of searchbar Middle"');
+    expect(await reader.read('group', 'Interface font')).toContain('Selvo');
+  });
+});
