@@ -182,7 +182,8 @@ function skip(load: Load, isFileMissing: boolean): boolean {
   failStreak++;
   load.isBeingSkipped = true;
   const title = state.currentTrack?.title;
-  if (title && isFileMissing) showToast(Tm('"{0}" isn\'t on this computer. Add the file here again', [title]));
+  if (title && isFileMissing)
+    showToast(Tm('"{0}" isn\'t on this computer. Add the file here again', [title]));
   else if (title) showToast(Tm('Couldn\'t play "{0}", playing the next one', [title]));
   else showToast(Tm("Couldn't play this song, playing the next one"));
   load.later(SKIP_DELAY_MS, () => {

@@ -177,11 +177,10 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
     const gone: Track = { ...a, id: 'local_000000000000', platform: 'local' };
     await page.evaluate((song) => void window.PlovikCore?.playTrack(song), gone);
     expect(await told()).toBe('File missing from library');
-    await page.evaluate(([song, next]) => void window.PlovikCore?.playTrack(song, [song, next], 0), [
-      gone,
-      a,
-    ] as const);
+    await showAsFavorites(page, [gone, a]);
+    await page.locator('#favorites-tracks-list .track-row').first().click();
     expect(await told()).toBe(`"${gone.title}" isn't on this computer. Add the file here again`);
+    await page.locator('#nav-local').click();
   });
 
   test('a file removed in the queue is gone from it and from My files, but not after a failure', async () => {
