@@ -12,7 +12,7 @@ import { openSongs } from './songs';
 
 const [wanted] = sungSongs('timed') as [Upload];
 const { title, artists } = wanted.song;
-const row = `${title}, ${artists[0]?.name}`;
+const row = `${title} , ${artists[0]?.name}`;
 
 describe.skipIf(!inWorld)('without a mouse and without looking', () => {
   let app: Application;
