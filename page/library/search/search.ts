@@ -21,10 +21,9 @@ const SERVICES = { youtube: 'YouTube', ytmusic: 'YouTube Music', soundcloud: 'So
 
 const OFFLINE = 'Offline: connect to the internet to search new tracks';
 const FAILED = 'Search failed. Try again in a moment.';
+const NO_SONGS = 'No matching tracks. Try a different search';
 
 let searchToken = 0;
-
-const NO_SONGS = 'No matching tracks. Try a different search';
 
 const songList = () => byId('search-tracks-list');
 

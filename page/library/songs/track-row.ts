@@ -36,6 +36,9 @@ interface RowKind {
   isOwnFile: boolean;
 }
 
+/** Tells what Enter does. */
+const HELP = 'song-row-help';
+
 /** A copy is made much quicker than a row built part by part, and quick scrolling needs dozens in a frame. */
 const blanks = new Map<string, HTMLElement>();
 const songs = new WeakMap<Element, RowSong>();
@@ -62,7 +65,7 @@ function blankRow(kind: RowKind): HTMLElement {
   row.className = 'track-row';
   row.tabIndex = 0;
   row.role = 'group';
-  row.setAttribute('aria-describedby', 'song-row-help');
+  row.setAttribute('aria-describedby', HELP);
   const artist = make('span', 'track-artist');
   const badge = make('abbr', 'explicit-badge hidden', 'E');
   badge.title = T('Explicit');
@@ -137,7 +140,10 @@ export function showSelected(row: Element): void {
   const isOn = isSelectable && isSelected(song.track);
   row.classList.toggle('selected', isOn);
   const role = isSelectable ? 'checkbox' : 'group';
-  if (row.role !== role) row.role = role;
+  if (row.role !== role) {
+    row.role = role;
+    row.setAttribute('aria-describedby', isSelectable ? '' : HELP);
+  }
   row.ariaChecked = isSelectable ? String(isOn) : null;
   const check = part(row, 'track-check');
   if (!isSelectable) check?.remove();
