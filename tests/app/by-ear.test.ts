@@ -72,7 +72,7 @@ describe.skipIf(!inWorld)('without a mouse and without looking', () => {
     const [first, second] = openSongs();
     await storeList(page, 'varnoli_favorites', [first, second] as Track[]);
     await page.locator('#nav-favorites').press('Enter');
-    for (const next of [`group "1 ${second?.title}`, 'No favourites yet']) {
+    for (const next of [` ${second?.title} , `, 'No favourites yet']) {
       await reader.tabTo('favorite ');
       await press('Space');
       await eventually(focused).toContain(next);
