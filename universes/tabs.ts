@@ -21,7 +21,10 @@ export function setUpUniverseTabs(
 
   const wordmark = document.createElement('button');
   wordmark.className = 'selvo-wordmark';
-  wordmark.textContent = 'elvo';
+  // The star before it stands for the first letter.
+  const letters = document.createElement('span');
+  Object.assign(letters, { textContent: 'elvo', ariaHidden: 'true' });
+  wordmark.append(letters);
   wordmark.ariaLabel = 'SELVO';
   wordmark.title = 'Tous les univers';
   wordmark.dataset.noI18n = '';

@@ -65,7 +65,7 @@ describe.skipIf(!inWorld)('without a mouse and without looking', () => {
     await eventually(() => reader.read('region', 'Lyrics')).toBe(words.join('\n'));
     await press('Escape');
     await eventually(focused).toContain('Now playing & lyrics');
-    await reader.tabTo('button "Queue", ');
+    await reader.tabTo('button "Queue ');
   });
 
   test('a removed song hands the focus to its neighbour, the last one to what is said in its place', async () => {
