@@ -23,9 +23,8 @@ export function setUpUniverseTabs(
   wordmark.className = 'selvo-wordmark';
   // The star before it stands for the first letter.
   const letters = document.createElement('span');
-  Object.assign(letters, { textContent: 'elvo', ariaHidden: 'true' });
+  Object.assign(letters, { textContent: 'elvo', role: 'img', ariaLabel: 'SELVO' });
   wordmark.append(letters);
-  wordmark.ariaLabel = 'SELVO';
   wordmark.title = 'Tous les univers';
   wordmark.dataset.noI18n = '';
   star.classList.add('selvo-logo-left');
