@@ -57,6 +57,10 @@ export class Load {
   private readonly ending = new AbortController();
   private request = new AbortController();
 
+  get isSounding(): boolean {
+    return this.isHeard && !this.isSoundLost;
+  }
+
   /** Ends with the load. */
   get signal(): AbortSignal {
     return this.ending.signal;

@@ -536,6 +536,21 @@ test('at the end of a queue without a network the music waits for it, says so, a
   expect([playing(), state.currentTrack?.id, state.trackLoading]).toEqual([null, 'b', false]);
 });
 
+test.each([true, false])(
+  'a song that sounds at last, while the network is looked at, plays on',
+  async (isReachable) => {
+    const { answer, give } = held();
+    server.answers['/api/reachable'] = () => answer;
+    void playList({ songs: [song('a'), song('b')], from: 0, as: 'playlist' });
+    await settle(15_000);
+    expect(server.asked).toContain('/api/reachable');
+    await hear();
+    give({ success: true, isReachable });
+    await settle(5000);
+    expect([playing(), audio.heard.length, said]).toEqual(['a', 1, []]);
+  },
+);
+
 test('a load that hangs is looked up again once, then given up', async () => {
   void playTrack(song('a'));
   await settle(14_000);

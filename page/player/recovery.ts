@@ -96,7 +96,7 @@ function recoverSound(load: Load, { what, error }: Trouble & { kind: 'lost' }): 
     return;
   }
   if (tryProxy(load)) return;
-  if (!state.trackLoading) loadAgain();
+  loadAgain();
   if (track.platform !== 'local') void tryOtherwise(load, Tm('Could not play this song. Try again or skip.'));
   else if (isUndecodable(el.nativeAudio.error)) giveUp(load, cannotDecode(track.title));
   else giveUp(load, FILE_MISSING);
@@ -117,7 +117,8 @@ function tryProxy(load: Load): boolean {
 async function tryOtherwise(load: Load, words: ToastMessage, isMissing = false): Promise<void> {
   if (load.isHeard && searchAgain(load)) return;
   const isDown = state.currentTrack?.platform !== 'local' && (await isNetworkDown());
-  if (load.signal.aborted || load.isBeingSkipped) return;
+  // The sound may have come while the network was looked at.
+  if (load.signal.aborted || load.isBeingSkipped || load.isSounding) return;
   if (isDown) await goWithoutNetwork(load);
   else if (isMissing || !searchAgain(load)) giveUp(load, words);
 }
@@ -131,7 +132,7 @@ async function suspectNetwork(load: Load): Promise<void> {
 
 async function goWithoutNetwork(load: Load): Promise<void> {
   await passOverUnsaved();
-  if (load.signal.aborted) return;
+  if (load.signal.aborted || load.isSounding) return;
   const isSaved = load.isSkippable && songsAhead(1) > 0;
   if (state.trackLoading && (isSaved || !load.isWithoutNetwork)) showToast(isSaved ? ONLY_SAVED : OFFLINE);
   load.isWithoutNetwork = true;
