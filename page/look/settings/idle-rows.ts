@@ -83,9 +83,9 @@ const HELD = Object.entries(SETTINGS).flatMap(([name, setting]) =>
 );
 
 function markIdleRows(): void {
+  for (const name of document.querySelectorAll('[data-idle]')) name.removeAttribute('data-idle');
   for (const [control, obstacles] of Object.entries(ROWS)) {
     const reason = obstacles.map((obstacle) => obstacle()).find(Boolean);
-    nameOf(control)?.toggleAttribute('data-idle', false);
     if (reason) nameOf(control)?.setAttribute('data-idle', reason);
   }
   if (!get('slowPhone')) return;

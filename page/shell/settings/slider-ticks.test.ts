@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
 import { expect, test } from 'vitest';
-import { placeUsualHint } from './slider-ticks';
+import { addSliderTicks, placeUsualHint } from './slider-ticks';
 
 test.each([
   [4, 40, 13, '', '0.25'],
@@ -14,4 +14,17 @@ test.each([
   placeUsualHint(document.querySelector('input') as HTMLInputElement);
   const hint = document.querySelector<HTMLElement>('[data-usual]');
   expect([hint?.dataset.usual, hint?.style.getPropertyValue('--p')]).toEqual([end, share]);
+});
+
+test.each([
+  ['<span>50%</span>', 50, [5, 100, 5, 45]],
+  ['<span>1.0x (Normal)</span>', 1, [0.5, 2.5, 0.1, 1]],
+  ['<span data-usual>Default</span>', 100, [80, 130, 5, 100]],
+])('%s stands at %f', (hint, value, [min = 0, max = 0, step, usual]) => {
+  document.body.innerHTML = `<div class="setting-item">
+    <input type="range" min="${min}" max="${max}" step="${step}" value="${usual}" />
+    <div class="setting-hints"><span>a</span>${hint}<span>b</span></div></div>`;
+  addSliderTicks(document.querySelector('input') as HTMLInputElement);
+  const tick = document.querySelectorAll<HTMLElement>('.slider-ticks .major')[1];
+  expect(Number(tick?.style.getPropertyValue('--p'))).toBeCloseTo((value - min) / (max - min));
 });

@@ -32,7 +32,7 @@ function usualHintOf(slider: HTMLInputElement): HTMLElement | null | undefined {
   return slider.closest('.setting-item')?.querySelector<HTMLElement>('.setting-hints [data-usual]');
 }
 
-function addSliderTicks(slider: HTMLInputElement): void {
+export function addSliderTicks(slider: HTMLInputElement): void {
   const hints = slider.closest('.setting-item')?.querySelector('.setting-hints');
   if (!hints) return;
   const steps = stepsOf(slider);
@@ -41,7 +41,7 @@ function addSliderTicks(slider: HTMLInputElement): void {
   const labels = new Map<number, string>();
   if (texts.length === 2 || texts.length === 3) {
     labels.set(0, texts[0] ?? '').set(last, texts.at(-1) ?? '');
-    if (texts.length === 3) labels.set(middleOf(slider, steps), texts[1] ?? '');
+    if (texts.length === 3) labels.set(stepMeant(slider, steps, texts[1] ?? ''), texts[1] ?? '');
   }
 
   const row = document.createElement('div');
@@ -71,9 +71,8 @@ function stepsOf({ min, max, step }: HTMLInputElement): number[] {
   return Array.from({ length: count + 1 }, (_, index) => Number(min) + index * size);
 }
 
-/** The default. A hint that doesn't name it leaves the ends to the other two. */
-function middleOf(slider: HTMLInputElement, steps: number[]): number {
-  const index = steps.indexOf(Number(slider.defaultValue));
-  const isEnd = index <= 0 || index === steps.length - 1;
-  return isEnd && !usualHintOf(slider) ? Math.round((steps.length - 1) / 2) : index;
+/** Where the hint between the two ends belongs: it names the default, or tells a number of its own. */
+function stepMeant(slider: HTMLInputElement, steps: number[], hint: string): number {
+  const meant = usualHintOf(slider) ? Number(slider.defaultValue) : Number.parseFloat(hint);
+  return steps.findIndex((step) => Math.abs(step - meant) < 1e-6);
 }

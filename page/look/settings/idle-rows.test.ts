@@ -1,0 +1,19 @@
+// @vitest-environment happy-dom
+
+import { expect, test } from 'vitest';
+import { set } from '../../shell/storage/settings';
+import { setUpIdleRows } from './idle-rows';
+
+test('a row that Slow phone sets anew at each start says so', () => {
+  document.body.innerHTML = `<div id="view-settings" class="active"><div class="setting-item">
+    <div class="setting-name">Shaped cover</div><button data-setting="shapedCover"></button></div></div>`;
+  setUpIdleRows();
+  const whyIdle = () => {
+    document.querySelector('button')?.click();
+    return document.querySelector('.setting-name')?.getAttribute('data-idle');
+  };
+  set('slowPhone', true);
+  expect(whyIdle()).toBe('Set by Slow phone');
+  set('slowPhone', false);
+  expect(whyIdle()).toBeNull();
+});
