@@ -85,6 +85,15 @@ describe.skipIf(!inWorld)('artists and albums', () => {
     await expect.poll(async () => (await queue()).slice(wanted.length), PATIENTLY).toContain('radio');
   });
 
+  test("an album's songs keep their names in a narrow window", async () => {
+    await openAlbum('Low Water');
+    const usual = page.viewportSize();
+    await page.setViewportSize({ width: 778, height: 667 });
+    const title = albumRow('What the Pier Remembers').locator('.track-title');
+    expect(await title.evaluate((one) => one.scrollWidth - one.clientWidth)).toBe(0);
+    if (usual) await page.setViewportSize(usual);
+  });
+
   test('an album ends My Wave, and fills no queue that was cleared meanwhile', async () => {
     await openAlbum('Salt Year');
     await startWave();
