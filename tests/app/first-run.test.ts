@@ -68,6 +68,10 @@ describe.skipIf(!inWorld)('a first start', () => {
       },
     ],
     [
+      'a grey look that is given a colour',
+      { look: 'blanc', second: (page) => page.locator('#wiz-hue').fill('120'), isSkipped: true },
+    ],
+    [
       'a light look and no more patience, with accounts',
       { server: true, second: (page) => page.locator('[data-preset="light"]').click(), isSkipped: true },
     ],

@@ -2,7 +2,7 @@
 
 import { inHue } from '../../page/look/colours/colour';
 import { DEFAULT_ACCENT } from '../../page/look/colours/music-look';
-import { palette } from '../../page/look/colours/palette';
+import { MONO_BELOW, palette } from '../../page/look/colours/palette';
 import { byId } from '../../page/shell/elements';
 import { vipLook } from '../../page/shell/rights';
 import { setAll } from '../../page/shell/storage/settings';
@@ -54,7 +54,11 @@ export function setUpStyleStep(): () => WelcomeDetail['theme'] {
       choose(settingsOf(look), marksOf(look));
     });
   }
-  followSlider('wiz-hue', (h) => choose({ themeAccent: inHue(h, accent) }, { h }));
+  followSlider('wiz-hue', (h) => {
+    // A grey look has no colour to show: whoever asks for one gets it.
+    const isGrey = allowedLook().intensity < MONO_BELOW;
+    choose({ themeAccent: inHue(h, accent), ...(isGrey && { themeIntensity: 100 }) }, { h });
+  });
   followSlider('wiz-brightness', (b) => {
     const { mode, brightness } = brightnessAt(b);
     choose({ themeMode: mode, themeBrightness: brightness }, { b });
