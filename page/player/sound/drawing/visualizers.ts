@@ -70,10 +70,8 @@ function drawBackdrop(surface: Surface): void {
   const { lit } = canvasColours();
   c.fillStyle = backdropInk(surface, { colour: lit, tall: ceiling, isCut: !settings.isConnected });
   const heights = [...backdropHeights.toReversed(), ...backdropHeights];
-  const gap = 2;
-  const bar = Math.max(2, (width - 51 * gap) / 52);
-  const left = Math.max(0, (width - 52 * bar - 51 * gap) / 2);
-  drawBars(surface, heights, { left, width: bar, gap, radius: 3 });
+  // Without gaps or round corners, which would swallow some of the rules.
+  drawBars(surface, heights, { left: 0, width: width / heights.length, gap: 0, radius: 0 });
 }
 
 function drawStage(surface: Surface): void {
