@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test, vi } from 'vitest';
-import { coverWhileBooting } from './boot-cover';
+import { coverWhileBooting, keepGround } from './boot-cover';
 
 const LAST_TIME = 'rgb(20, 30, 40)';
 const NOW = 'rgb(200, 210, 220)';
@@ -25,4 +25,10 @@ test.each([
   vi.advanceTimersByTime(200);
   expect(cover()).toBeNull();
   expect(localStorage.getItem('plovik_boot_bg')).toBe(NOW);
+});
+
+test('a look that was chosen on another page covers the next start', () => {
+  keepGround('#f5f3ee');
+  coverWhileBooting();
+  expect(cover()?.style.background).toBe('#f5f3ee');
 });
