@@ -65,7 +65,7 @@ test('a song too much is refused, and a smaller one after it still goes in', asy
 });
 
 async function search(folder: string, inLibrary: string[] = []): Promise<FolderSongs> {
-  const found: FolderSongs = { paths: [], known: 0, hasMore: false };
+  const found: FolderSongs = { songs: [], refused: [], known: 0, hasMore: false };
   await audioFilesIn(join(home, folder), found, (id) => inLibrary.includes(id));
   return found;
 }
@@ -75,20 +75,26 @@ test('folders are searched four levels deep, without what is hidden', async () =
     file(join('music', name));
   }
   const songs = ['music/1/2/3/4/b.FLAC', 'music/a.mp3'].map((name) => join(home, name));
-  const { paths, ...passedOver } = await search('music');
-  expect(paths.sort()).toEqual(songs);
-  expect(passedOver).toEqual({ known: 0, hasMore: false });
+  const found = await search('music');
+  expect(found.songs.sort()).toEqual(songs);
+  expect(found).toMatchObject({ refused: [], known: 0, hasMore: false });
 });
 
-test('an import takes a thousand songs of a folder, and the next one goes on with the others', async () => {
+test('an import takes a thousand songs of a folder, whatever else lies there, and the next one goes on', async () => {
   for (let index = 0; index < 1003; index++) file(`many/${index}.ogg`);
+  for (let index = 0; index < 20; index++) file(`many/${index}.mp3`, 'a download that never ended');
   const first = await search('many');
-  expect(first).toMatchObject({ paths: { length: 1000 }, known: 0, hasMore: true });
-  const imported = await importAudioFiles(first.paths, library);
+  expect(first).toMatchObject({ songs: { length: 1000 }, known: 0, hasMore: true });
+  const imported = await importAudioFiles(first.songs, library);
   const second = await search(
     'many',
     imported.flatMap((song) => ('id' in song ? song.id : [])),
   );
-  expect(second).toMatchObject({ paths: { length: 3 }, known: 1000, hasMore: false });
-  expect(first.paths).not.toContain(second.paths[0]);
+  expect(second).toMatchObject({
+    songs: { length: 3 },
+    refused: { length: 20 },
+    known: 1000,
+    hasMore: false,
+  });
+  expect(first.songs).not.toContain(second.songs[0]);
 });

@@ -4,6 +4,7 @@ import { basename, extname, join } from 'node:path';
 import { moveIntoPlace } from '../../server/move-into-place';
 import {
   AUDIO_EXTS,
+  type AudioProblem,
   audioProblem,
   extensionOf,
   HEAD_BYTES,
@@ -14,10 +15,11 @@ import type { ImportedAudioFile, PassedOver } from '../../shared/bridge/records'
 const MOST_FILES = 1000;
 const DEEPEST = 4;
 
-/** What the picked folders hold. */
+/** What the picked folders hold that the library lacks. */
 export interface FolderSongs extends PassedOver {
-  /** To be imported. */
-  paths: string[];
+  songs: string[];
+  /** Named like songs. The import tells why it refuses them. */
+  refused: string[];
 }
 
 /**
@@ -40,7 +42,9 @@ export async function audioFilesIn(
     } else if (entry.isFile() && AUDIO_EXTS.includes(extensionOf(entry.name))) {
       const size = (await stat(path).catch(() => null))?.size ?? 0;
       if (isInLibrary(idOf(entry.name, size))) found.known++;
-      else if (found.paths.length < MOST_FILES) found.paths.push(path);
+      // These never enter the library: counted as songs, they would stand before the others in every import.
+      else if (await problemOf(path, size)) found.refused.push(path);
+      else if (found.songs.length < MOST_FILES) found.songs.push(path);
       else found.hasMore = true;
     }
   }
@@ -59,8 +63,7 @@ export async function importAudioFiles(
   try {
     for (const path of paths) {
       const { size } = await stat(path);
-      const problem = audioProblem({ name: path, size, head: await firstBytes(path) });
-      const why = problem ?? (total + size > maxBytes ? 'too_much' : null);
+      const why = (await problemOf(path, size)) ?? (total + size > maxBytes ? 'too_much' : null);
       if (why) {
         answer.push({ rejected: basename(path), why });
         continue;
@@ -99,6 +102,10 @@ async function copyWhole(source: string, target: string, size: number): Promise<
     await rm(draft, { force: true });
     throw error;
   }
+}
+
+async function problemOf(path: string, size: number): Promise<AudioProblem | null> {
+  return audioProblem({ name: path, size, head: await firstBytes(path) });
 }
 
 /** None where the file can't be read. */

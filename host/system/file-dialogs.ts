@@ -27,8 +27,8 @@ export function setUpFileDialogs(): void {
     if (!options?.folder) return importInTurn(await pickSongs());
     const found = await pickSongsInFolders();
     if (!found) return [];
-    const { paths, ...passedOver } = found;
-    return [...(await importInTurn(paths)), passedOver];
+    const { songs, refused, ...passedOver } = found;
+    return [...(await importInTurn([...songs, ...refused])), passedOver];
   });
   handle('save-text-file', saveText);
 }
@@ -43,7 +43,7 @@ function pickSongs(): Promise<string[]> {
 /** Null when the dialog was cancelled. */
 async function pickSongsInFolders(): Promise<FolderSongs | null> {
   const folders = await pickPaths({ properties: ['openDirectory', 'multiSelections'] });
-  const found: FolderSongs = { paths: [], known: 0, hasMore: false };
+  const found: FolderSongs = { songs: [], refused: [], known: 0, hasMore: false };
   const isInLibrary = (id: string) => libraryIndex.has(id) && !libraryIndex.get(id)?.isRemoved;
   for (const folder of folders) await audioFilesIn(folder, found, isInLibrary);
   return folders.length ? found : null;
