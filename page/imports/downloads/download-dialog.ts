@@ -30,7 +30,7 @@ interface Run {
   progress?: TranslatableMessage;
 }
 
-const NO_FFMPEG = 'ffmpeg not found';
+const NO_PROGRAM = /^(?:yt-dlp|ffmpeg) not found/;
 
 let offer: Offer | null = null;
 let running: Run | null = null;
@@ -98,14 +98,14 @@ function cancelCurrentDownload(): void {
 
 /** Neither waiting nor another song would fare better. */
 export function needsListener(reason: string): boolean {
-  return isDiskFull(reason) || reason === NO_FFMPEG;
+  return isDiskFull(reason) || NO_PROGRAM.test(reason);
 }
 
 export function tellFailure(reason: string): void {
   if (isDiskFull(reason)) showToast(Tm('Download failed: the disk is full'), 'error');
   else if (!navigator.onLine) showToast(Tm('Download failed: you are offline'), 'error');
   else {
-    const install = reason === NO_FFMPEG ? { label: Tm('Install'), run: openTools } : null;
+    const install = NO_PROGRAM.test(reason) ? { label: Tm('Install'), run: openTools } : null;
     showToast(Tm('Download failed: {0}', [translateIfKnown(reason)]), 'error', null, install);
   }
 }
