@@ -66,9 +66,9 @@ async function takeAll(measures: Measure[]): Promise<number> {
   let code = 0;
   for (const { figures, take } of measures) {
     try {
-      const values = await take();
+      const pairs = await take();
       for (const [index, figure] of figures.entries())
-        console.log(lineOf(figure, values[index] ?? Number.NaN));
+        console.log(lineOf(figure, pairs[index] ?? { ours: Number.NaN, plain: Number.NaN }));
     } catch (error) {
       for (const { label } of figures) console.log(`FAILED ${label}`);
       console.error(error);

@@ -4,7 +4,7 @@ import { catalogue } from '../../tests/world/catalogue';
 import { world } from '../../tests/world/control';
 import { soundFile } from '../../tests/world/media';
 import { videoOf } from '../../tests/world/services/youtube-videos';
-import { type Measure, median } from './figure';
+import { type Measure, median, type Pair } from './figure';
 import { listenToOutput, pause, playBare, untilHeard } from './first-sound';
 import { withBarePage, withMusicPage } from './opened';
 
@@ -28,7 +28,7 @@ export const album: Measure[] = [
   },
 ];
 
-async function compare(player: Page, bare: Page): Promise<number[]> {
+async function compare(player: Page, bare: Page): Promise<Pair[]> {
   const { albums, videos } = catalogue();
   const ours: number[] = [];
   const plain: number[] = [];
@@ -64,5 +64,5 @@ async function compare(player: Page, bare: Page): Promise<number[]> {
     await player.evaluate(pause);
     await wait(SETTLED_MS);
   }
-  return [median(ours) / median(plain)];
+  return [{ ours: median(ours), plain: median(plain) }];
 }

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { world } from '../../tests/world/control';
-import { type Measure, median } from './figure';
+import { type Measure, median, type Pair } from './figure';
 import { listenToOutput, pause, untilHeard } from './first-sound';
 import { withMusicPage } from './opened';
 import { listSongs, makeSounds, openSongs } from './songs';
@@ -26,7 +26,7 @@ export const deadCovers: Measure[] = [
   },
 ];
 
-async function compare(page: Page): Promise<number[]> {
+async function compare(page: Page): Promise<Pair[]> {
   const songs = openSongs(LISTS * ROWS);
   const lists = Array.from({ length: LISTS }, () => songs.splice(0, ROWS));
   await makeSounds(lists.flatMap((list) => list.slice(-CLICKS)));
@@ -49,5 +49,5 @@ async function compare(page: Page): Promise<number[]> {
     }
     await world.calm();
   }
-  return [median(heard.bare) / median(heard.covered)];
+  return [{ ours: median(heard.bare), plain: median(heard.covered) }];
 }

@@ -6,7 +6,7 @@ import { showAsFavorites, trackOf } from '../../tests/app/songs';
 import { songCalled } from '../../tests/world/catalogue';
 import { soundFile } from '../../tests/world/media';
 import { videoOf } from '../../tests/world/services/youtube-videos';
-import { type Measure, median, times } from './figure';
+import { type Measure, middleOf, times } from './figure';
 import { withMusicPage } from './opened';
 
 export const downloads: Measure[] = [
@@ -26,7 +26,7 @@ export const downloads: Measure[] = [
         mkdirSync(cache, { recursive: true });
         copyFileSync(await soundFile(song.pitch, song.seconds, 'webm'), copy);
         await showAsFavorites(page, [trackOf(song)]);
-        const ratios = await times(5, async () => {
+        const pairs = await times(5, async () => {
           const begin = performance.now();
           await promisify(execFile)('ffmpeg', ['-y', '-i', copy, '-b:a', '320k', join(home, 'plain.mp3')]);
           const plain = performance.now() - begin;
@@ -34,9 +34,9 @@ export const downloads: Measure[] = [
           await page.locator('#download-modal.visible').waitFor();
           const ours = await page.locator('#download-modal').evaluate(timeDownload);
           await page.locator('#download-modal').waitFor({ state: 'hidden' });
-          return ours / plain;
+          return { ours, plain };
         });
-        return [median(ratios)];
+        return [middleOf(pairs)];
       }),
   },
 ];

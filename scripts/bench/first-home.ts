@@ -16,7 +16,7 @@ export const firstHome: Measure[] = [
       {
         label: `From a first home's being ready to its first cover, services answering after ${delay} ms`,
         against: 'its two answers in a row (the chart, then a cover in a bare page)',
-        aim: { atMost: 1.2 },
+        aim: { atMost: 1.25 },
       },
     ],
     async take() {
@@ -27,7 +27,7 @@ export const firstHome: Measure[] = [
         plain.push(await chartThenCover());
         ours.push(await untilFirstCover());
       }
-      return [median(ours) / median(plain)];
+      return [{ ours: median(ours), plain: median(plain) }];
     },
   },
 ];

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
-import { type Measure, median } from './figure';
+import { type Measure, median, type Pair } from './figure';
 import { withBarePage, withMusicPage } from './opened';
 import { bareAddressOf, listSongs, makeSounds, openSongs } from './songs';
 
@@ -30,7 +30,7 @@ export const firstSound: Measure[] = [
   },
 ];
 
-async function compare(player: Page, bare: Page): Promise<number[]> {
+async function compare(player: Page, bare: Page): Promise<Pair[]> {
   const [plain, unprepared, prepared]: [number[], number[], number[]] = [[], [], []];
   const [plainSeeks, seeks]: [number[], number[]] = [[], []];
   const songs = openSongs(36);
@@ -53,9 +53,9 @@ async function compare(player: Page, bare: Page): Promise<number[]> {
     }
   }
   return [
-    median(unprepared) / median(plain),
-    median(prepared) / median(plain),
-    median(seeks) / median(plainSeeks),
+    { ours: median(unprepared), plain: median(plain) },
+    { ours: median(prepared), plain: median(plain) },
+    { ours: median(seeks), plain: median(plainSeeks) },
   ];
 }
 

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { type Measure, median } from './figure';
+import { type Measure, median, type Pair } from './figure';
 import { withMusicPage } from './opened';
 import { listSongs, makeSounds, openSongs } from './songs';
 
@@ -24,7 +24,7 @@ export const karaoke: Measure[] = [
   },
 ];
 
-async function frameScripts(page: Page): Promise<number[]> {
+async function frameScripts(page: Page): Promise<Pair[]> {
   const songs = openSongs(1);
   await makeSounds(songs);
   await answerWithLongLyrics(page);
@@ -44,7 +44,7 @@ async function frameScripts(page: Page): Promise<number[]> {
   await page.locator('#tv-karaoke.tv-idle .lyric-line.active').waitFor();
 
   const frames = await timeFrames(page);
-  return [Math.max(...frames), median(frames)].map((ms) => ms / AIM_MS);
+  return [Math.max(...frames), median(frames)].map((ours) => ({ ours, plain: AIM_MS }));
 }
 
 async function answerWithLongLyrics(page: Page): Promise<void> {

@@ -16,7 +16,7 @@ export const longList: Measure[] = [
         aim: { atMost: 1 },
       },
     ],
-    take: () => withMusicPage(async (page) => [(await scrollFavorites(page)) / MOST_MS]),
+    take: () => withMusicPage(async (page) => [{ ours: await scrollFavorites(page), plain: MOST_MS }]),
   },
   {
     figures: [
@@ -31,7 +31,8 @@ export const longList: Measure[] = [
         against: `${MOST_MS} ms`,
       },
     ],
-    take: () => withMusicPage(async (page) => (await workOnPlaylist(page)).map((ms) => ms / MOST_MS)),
+    take: () =>
+      withMusicPage(async (page) => (await workOnPlaylist(page)).map((ours) => ({ ours, plain: MOST_MS }))),
   },
 ];
 

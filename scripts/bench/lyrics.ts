@@ -23,7 +23,7 @@ export const lyrics: Measure[] = [
         await page.locator('#btn-toggle-lyrics-panel').click();
         await page.locator('#lyric-line-3.active').waitFor();
         const { delays, frames } = await page.evaluate(watchLines, WATCHED);
-        return [median(delays) / median(frames)];
+        return [{ ours: median(delays), plain: median(frames) }];
       }),
   },
 ];

@@ -3,7 +3,7 @@ import type { ImportSong } from '../../shared/imports';
 import { matchQueries } from '../../shared/songs/track-match';
 import { catalogue, credit } from '../../tests/world/catalogue';
 import { world } from '../../tests/world/control';
-import type { Measure } from './figure';
+import type { Measure, Pair } from './figure';
 import { withMusicPage } from './opened';
 import { listSongs, makeSounds, openSongs } from './songs';
 
@@ -25,7 +25,7 @@ export const matching: Measure[] = [
   },
 ];
 
-async function compare(page: Page): Promise<number[]> {
+async function compare(page: Page): Promise<Pair[]> {
   const playing = openSongs(1);
   await makeSounds(playing);
   await (await listSongs(page, playing)).click();
@@ -36,7 +36,10 @@ async function compare(page: Page): Promise<number[]> {
   if (ours.found < SONGS * 0.95) throw new Error(`Only ${ours.found} songs were found`);
   const queries = songsOfRound(1).flatMap((song) => matchQueries(song).slice(0, 1));
   const plain = await page.evaluate(search, [queries, AT_ONCE] as const);
-  return [ours.seconds / plain, ours.played / ours.seconds];
+  return [
+    { ours: ours.ms, plain },
+    { ours: ours.playedMs, plain: ours.ms },
+  ];
 }
 
 /** The catalogue is smaller than the list, and the server remembers searches: each gets a spelling of its own. */
@@ -50,13 +53,13 @@ function songsOfRound(round: number): ImportSong[] {
     .slice(0, SONGS);
 }
 
-async function match(songs: ImportSong[]): Promise<{ found: number; seconds: number; played: number }> {
+async function match(songs: ImportSong[]): Promise<{ found: number; ms: number; playedMs: number }> {
   const core = window.PlovikCore;
   if (!core) throw new Error('The player is not ready');
   const [begin, position] = [performance.now(), core.audio.currentTime];
   const { length } = await core.matchTracks(songs);
-  const seconds = (performance.now() - begin) / 1000;
-  return { found: length, seconds, played: core.audio.currentTime - position };
+  const ms = performance.now() - begin;
+  return { found: length, ms, playedMs: (core.audio.currentTime - position) * 1000 };
 }
 
 async function search([queries, atOnce]: readonly [string[], number]): Promise<number> {
@@ -68,5 +71,5 @@ async function search([queries, atOnce]: readonly [string[], number]): Promise<n
       for (const query of waiting) await (await fetch(`${route}&q=${encodeURIComponent(query)}`)).text();
     }),
   );
-  return (performance.now() - begin) / 1000;
+  return performance.now() - begin;
 }

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { Application } from '../../tests/app/application';
 import { world } from '../../tests/world/control';
-import type { Measure } from './figure';
+import type { Measure, Pair } from './figure';
 import { withMusicPage } from './opened';
 import { pageMemoryOf } from './processes';
 import { listSongs, makeSounds, openSongs } from './songs';
@@ -20,13 +20,14 @@ export const memory: Measure[] = [
         label: `The page's own memory after ${MANY} song changes, at its highest`,
         against: `after ${FEW}`,
         aim: { atMost: 1.5 },
+        unit: 'MB',
       },
     ],
     take: () => withMusicPage(async (page, application) => [await growth(page, application)]),
   },
 ];
 
-async function growth(page: Page, application: Application): Promise<number> {
+async function growth(page: Page, application: Application): Promise<Pair> {
   const songs = openSongs(MANY);
   await makeSounds(songs);
   await (await listSongs(page, songs)).first().click();
@@ -42,7 +43,7 @@ async function growth(page: Page, application: Application): Promise<number> {
     late = Math.max(late, read());
     await wait(100);
   }
-  return late / early;
+  return { ours: late, plain: early };
 }
 
 /** Each song sounds, and has the time to show its cover and its colours. */

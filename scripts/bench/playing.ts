@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Application } from '../../tests/app/application';
 import type { Upload } from '../../tests/world/catalogue';
-import type { Measure } from './figure';
+import type { Measure, Pair } from './figure';
 import { withBarePage, withMusicPage } from './opened';
 import { processorTimeOf } from './processes';
 import { bareAddressOf, listSongs, openSongs } from './songs';
@@ -12,17 +12,18 @@ const PLAYING_S = 30;
 const COPIED_S = 20;
 
 const against = 'a bare audio element';
+const unit = 'ms a second';
 const calm = 'Processor time while music plays in performance mode (nothing moves)';
 const full = 'Processor time while music plays with the ring and all motion';
 
 export const playing: Measure[] = [
   {
     figures: [
-      { label: `${calm}, window shown`, against, aim: { atMost: 2 } },
-      // No aim: where there is no graphics processor, this is mostly the engine drawing in its place.
-      { label: `${full}, window shown`, against },
-      { label: `${calm}, window hidden`, against, aim: { atMost: 1.2 } },
-      { label: `${full}, window hidden`, against, aim: { atMost: 1.2 } },
+      { label: `${calm}, window shown`, against, unit, aim: { atMost: 2 } },
+      // Where there is no graphics processor, this is mostly the engine drawing in its place.
+      { label: `${full}, window shown`, against, unit, aim: { atMost: 8 } },
+      { label: `${calm}, window hidden`, against, unit, aim: { atMost: 1.2 } },
+      { label: `${full}, window hidden`, against, unit, aim: { atMost: 1.2 } },
     ],
     take: () =>
       withMusicPage((_, one) =>
@@ -31,7 +32,7 @@ export const playing: Measure[] = [
   },
 ];
 
-async function costs(calmOne: Application, fullOne: Application, bare: Application): Promise<number[]> {
+async function costs(calmOne: Application, fullOne: Application, bare: Application): Promise<Pair[]> {
   const [song] = openSongs(1);
   if (!song) throw new Error('The world has no long song');
   await playIn(calmOne, 'eco', song);
@@ -48,11 +49,12 @@ async function costs(calmOne: Application, fullOne: Application, bare: Applicati
   await Promise.all(all.map((application) => application.leaveAlone()));
 
   const read = () => all.map((application) => processorTimeOf(application.process.pid));
-  const compare = async (): Promise<number[]> => {
+  const compare = async (): Promise<Pair[]> => {
     const before = read();
     await wait(PLAYING_S * 1000);
-    const [plain = 0, ...ours] = read().map((after, index) => after - (before[index] ?? 0));
-    return ours.map((seconds) => seconds / plain);
+    const spent = read().map((after, index) => ((after - (before[index] ?? 0)) / PLAYING_S) * 1000);
+    const [plain = 0, ...all] = spent;
+    return all.map((ours) => ({ ours, plain }));
   };
   await wait(COPIED_S * 1000);
   const shown = await compare();

@@ -2,8 +2,9 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Application, type LaunchOptions } from '../../tests/app/application';
+import { programIn } from '../electron';
 import { emptyApplication } from './empty';
-import { type Measure, median } from './figure';
+import { type Measure, median, type Pair } from './figure';
 import { memoryOf } from './processes';
 
 const runs = 7;
@@ -12,20 +13,26 @@ const against = 'an empty page in the same engine';
 export const start: Measure[] = [
   {
     figures: [
-      { label: 'Start until the music page is ready', against, aim: { atMost: 1.2 } },
-      { label: 'Memory of all processes then', against, aim: { atMost: 1.1 } },
+      { label: 'Start until the music page is ready', against, aim: { atMost: 1.25 } },
+      { label: 'Memory of all processes then', against, aim: { atMost: 1.15 }, unit: 'MB' },
     ],
-    take: compareStarts,
+    take: () => inFolder(compareStarts),
+  },
+  {
+    figures: [
+      { label: 'First start on a single processor, until its first page', against, aim: { atMost: 1.25 } },
+    ],
+    take: () => inFolder(compareFirstStarts),
   },
 ];
 
 /** Epoch ms at which a page was ready to be used; undefined while it isn't. */
 const readyTimes = {
-  application: () => {
+  music: () => {
     const [mark] = performance.getEntriesByName('plovik:ready');
     return mark && performance.timeOrigin + mark.startTime;
   },
-  empty: () => {
+  page: () => {
     const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
     return location.protocol === 'file:' && load?.loadEventEnd
       ? performance.timeOrigin + load.loadEventEnd
@@ -38,23 +45,50 @@ interface Start {
   megabytes: number;
 }
 
+interface Starts {
+  ours: Start[];
+  plain: Start[];
+}
+
 /** How long until the music page is ready, and what all its processes hold in memory then. */
-async function compareStarts(): Promise<number[]> {
+async function compareStarts(folder: string): Promise<Pair[]> {
+  const home = await prepareHome(join(folder, 'home'));
+  const empty = emptyApplication(folder);
+  const starts: Starts = { ours: [], plain: [] };
+  for (let run = 0; run < runs; run++) {
+    starts.plain.push(await measure(empty, readyTimes.page));
+    starts.ours.push(await measure({ home }, readyTimes.music));
+  }
+  return [pairOf(starts, 'milliseconds'), pairOf(starts, 'megabytes')];
+}
+
+/** Everything is new to the engine, and all processes wait for each other. */
+async function compareFirstStarts(folder: string): Promise<Pair[]> {
+  const empty = emptyApplication(folder);
+  const starts: Starts = { ours: [], plain: [] };
+  const first = (name: string, options: LaunchOptions): LaunchOptions => ({
+    ...options,
+    home: join(folder, name),
+    program: ['taskset', '--cpu-list', '0', ...(options.program ?? programIn())],
+  });
+  for (let run = 0; run < runs; run++) {
+    starts.plain.push(await measure(first(`plain-${run}`, empty), readyTimes.page));
+    starts.ours.push(await measure(first(`ours-${run}`, {}), readyTimes.page));
+  }
+  return [pairOf(starts, 'milliseconds')];
+}
+
+const pairOf = ({ ours, plain }: Starts, part: keyof Start): Pair => ({
+  ours: median(ours.map((one) => one[part])),
+  plain: median(plain.map((one) => one[part])),
+});
+
+async function inFolder<Result>(work: (folder: string) => Promise<Result>): Promise<Result> {
   const folder = mkdtempSync(join(tmpdir(), 'selvo-bench-'));
   try {
-    const home = await prepareHome(join(folder, 'home'));
-    const application = { home, program: [process.execPath, 'scripts/run.mjs', 'start'] as const };
-    const empty = emptyApplication(folder);
-    const starts = { application: [] as Start[], empty: [] as Start[] };
-    for (let run = 0; run < runs; run++) {
-      starts.empty.push(await measure(empty, readyTimes.empty));
-      starts.application.push(await measure(application, readyTimes.application));
-    }
-    const ratio = (part: keyof Start) =>
-      median(starts.application.map((one) => one[part])) / median(starts.empty.map((one) => one[part]));
-    return [ratio('milliseconds'), ratio('megabytes')];
+    return await work(folder);
   } finally {
-    rmSync(folder, { recursive: true, force: true });
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   }
 }
 

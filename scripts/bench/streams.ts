@@ -12,7 +12,7 @@ import { pickStreamSrc } from '../../shared/stream-source';
 import { catalogue, type Upload } from '../../tests/world/catalogue';
 import { world } from '../../tests/world/control';
 import { clients } from '../../tests/world/services/youtube-media';
-import { type Measure, median, times } from './figure';
+import { type Measure, median, middleOf, type Pair, times } from './figure';
 import { withServer } from './opened';
 
 const agents = {
@@ -45,7 +45,14 @@ export const streams: Measure[] = [
       }),
   },
   {
-    figures: [{ label: 'Throughput of the audio proxy', against: 'a plain pipe', aim: { atLeast: 0.8 } }],
+    figures: [
+      {
+        label: 'Throughput of the audio proxy',
+        against: 'a plain pipe',
+        aim: { atLeast: 0.8 },
+        unit: 'MB/s',
+      },
+    ],
     take: () =>
       withServer(async (server) => [await throughput((url) => server('/api/audio-proxy', { url }))]),
   },
@@ -68,7 +75,7 @@ function songQuery({ id, title, by, seconds }: Upload): Record<string, string> {
 
 type Play = (song: Upload) => Promise<{ stream: StreamInfo; milliseconds: number }>;
 
-async function rememberedStream(songs: Upload[], play: Play): Promise<number> {
+async function rememberedStream(songs: Upload[], play: Play): Promise<Pair> {
   const ours: number[] = [];
   const plain: number[] = [];
   for (const song of songs) {
@@ -80,20 +87,20 @@ async function rememberedStream(songs: Upload[], play: Play): Promise<number> {
       ours.push((await play(song)).milliseconds);
     }
   }
-  return median(ours) / median(plain);
+  return { ours: median(ours), plain: median(plain) };
 }
 
 /** With services that take a while, what remains over their own time is ours. */
-async function firstLookup(songs: Upload[], play: Play): Promise<number> {
+async function firstLookup(songs: Upload[], play: Play): Promise<Pair> {
   await world.trouble('*', { delay: SERVICE_MS });
-  const ratios: number[] = [];
+  const pairs: Pair[] = [];
   for (const song of songs) {
     const before = (await world.asked('*')).length;
     const { milliseconds } = await play(song);
     const asked = (await world.asked('*')).length - before;
-    ratios.push(milliseconds / (asked * SERVICE_MS));
+    pairs.push({ ours: milliseconds, plain: asked * SERVICE_MS });
   }
-  return median(ratios);
+  return middleOf(pairs);
 }
 
 async function firstByteOf(lookup: string): Promise<{ stream: StreamInfo; milliseconds: number }> {
@@ -126,7 +133,7 @@ const plainPipe = `
   });
   server.listen(0, '127.0.0.1', () => console.log(server.address().port));`;
 
-async function throughput(proxied: (url: string) => string): Promise<number> {
+async function throughput(proxied: (url: string) => string): Promise<Pair> {
   const file = join(tmpdir(), 'large-file');
   writeFileSync(file, Buffer.alloc(LARGE_FILE, 'sound'));
   await world.trouble('media.world.test', { file });
@@ -145,14 +152,15 @@ async function throughput(proxied: (url: string) => string): Promise<number> {
       plain: await download(`http://127.0.0.1:${Number(port)}`),
       ours: await download(proxied(address)),
     }));
-    return median(runs.map(({ plain }) => plain)) / median(runs.map(({ ours }) => ours));
+    const speedOf = (milliseconds: number[]) => LARGE_FILE / 2 ** 20 / (median(milliseconds) / 1000);
+    return { ours: speedOf(runs.map(({ ours }) => ours)), plain: speedOf(runs.map(({ plain }) => plain)) };
   } finally {
     pipe.kill();
     rmSync(file);
   }
 }
 
-function ranking(): number {
+function ranking(): Pair {
   const songs = catalogue()
     .videos.slice(0, 200)
     .map((song) => ({ ...songQuery(song), artist: song.by.name, title: song.title }));
@@ -165,5 +173,8 @@ function ranking(): number {
     });
     return median(runs);
   };
-  return timeOf(() => rerankTracks(query, songs)) / timeOf(() => JSON.parse(JSON.stringify(songs)));
+  return {
+    ours: timeOf(() => rerankTracks(query, songs)),
+    plain: timeOf(() => JSON.parse(JSON.stringify(songs))),
+  };
 }

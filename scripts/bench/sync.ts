@@ -6,7 +6,7 @@ import { storeOf } from '../../shared/sync/stores';
 import type { Track } from '../../shared/track';
 import { launchWithServer, newAccount, startSignedIn } from '../../tests/app/accounts';
 import { MAKER_URL, PASSWORD } from '../../tests/world/services/maker/known';
-import { type Measure, median, times } from './figure';
+import { type Measure, median, type Pair, times } from './figure';
 import { setFavorites } from './songs';
 import { type TraceEvent, traceOf } from './trace';
 
@@ -26,7 +26,12 @@ export const sync: Measure[] = [
         label: 'The heart that made the change, which writes the whole list with or without sync',
         against: `${MOST_MS} ms`,
       },
-      { label: '10,000 favourites with their sync state', against: 'the storage', aim: { atMost: 1 } },
+      {
+        label: '10,000 favourites with their sync state',
+        against: 'the storage',
+        aim: { atMost: 1 },
+        unit: 'characters',
+      },
     ],
     take: async () => {
       const application = await launchWithServer({ french: true });
@@ -54,7 +59,7 @@ function songNumber(index: number): Track {
   };
 }
 
-async function syncLongList(page: Page): Promise<number[]> {
+async function syncLongList(page: Page): Promise<Pair[]> {
   const user = await newAccount();
   await setFavorites(
     page,
@@ -94,9 +99,9 @@ async function syncLongList(page: Page): Promise<number[]> {
     [FAVORITES, 'plovik_sync_state'],
   );
   return [
-    median(rounds.map(({ sync }) => sync)) / MOST_MS,
-    median(rounds.map(({ heart }) => heart)) / MOST_MS,
-    stored / STORAGE_CHARS,
+    { ours: median(rounds.map(({ sync }) => sync)), plain: MOST_MS },
+    { ours: median(rounds.map(({ heart }) => heart)), plain: MOST_MS },
+    { ours: stored, plain: STORAGE_CHARS },
   ];
 }
 
