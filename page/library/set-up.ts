@@ -27,6 +27,7 @@ import { setUpSearch } from './search/search';
 import { setUpSearchSource } from './search/search-source';
 import { setUpPlaylistLinks } from './sharing/open-link';
 import { setUpShareButtons } from './sharing/share-playlist';
+import { setUpBeat } from './songs/beat';
 import { setupMultiSelectControls } from './songs/multi-select';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
 import { setUpRowEvents } from './songs/row-events';
@@ -41,6 +42,7 @@ export function setUpLibrary(): void {
     if (state.currentTrack) updateNowPlayingUI(state.currentTrack);
   });
   runSteps([
+    setUpBeat,
     setUpSongMenu,
     setUpRowEvents,
     setUpSidewaysRows,

@@ -4,7 +4,7 @@ import { getTrackCanonicalId, isSameTrack } from '../../../shared/songs/track-id
 import type { Track } from '../../../shared/track';
 import { playList } from '../../player/start';
 import { state } from '../../shell/state';
-import { beat } from '../songs/track-row';
+import { beat } from '../songs/beat';
 
 /** The key tells everything that the element shows and does. */
 export type Place = readonly [key: string, make: () => HTMLElement];

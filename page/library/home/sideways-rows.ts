@@ -9,15 +9,25 @@ const FADE_FROM_PX = 4;
 const LINE_PX = 40;
 
 const fadeRows = new Set<HTMLElement>();
+/** Their fades are drawn anew in the next frame. */
+const changedRows = new Set<HTMLElement>();
+let frame = 0;
 
 function updateRowFade(row: HTMLElement): void {
-  if (isBooting()) {
-    requestAnimationFrame(() => updateRowFade(row));
-    return;
+  changedRows.add(row);
+  frame ||= requestAnimationFrame(updateFades);
+}
+
+/** All are measured before the first is changed, or the page would be laid out once for each. */
+function updateFades(): void {
+  frame = isBooting() ? requestAnimationFrame(updateFades) : 0;
+  if (frame) return;
+  const measured = [...changedRows].map((row) => ({ row, ...rowFades(row) }));
+  changedRows.clear();
+  for (const { row, left, right } of measured) {
+    row.classList.toggle('fade-left', left);
+    row.classList.toggle('fade-right', right);
   }
-  const { left, right } = rowFades(row);
-  row.classList.toggle('fade-left', left);
-  row.classList.toggle('fade-right', right);
 }
 
 interface Scrolled {
@@ -61,8 +71,7 @@ export function bindHorizontalWheel(row: HTMLElement): void {
     row.addEventListener('wheel', (event) => wheelRowSideways(row, event), { passive: false });
     row.addEventListener('scroll', () => updateRowFade(row), { passive: true });
   }
-  // Measuring now would lay the page out before the row's pictures are asked for.
-  requestAnimationFrame(() => updateRowFade(row));
+  updateRowFade(row);
 }
 
 function forgetRemovedRows(): void {

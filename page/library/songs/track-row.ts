@@ -12,6 +12,7 @@ import { make } from '../../shell/widgets/make';
 import { showArtistName, showName } from '../../shell/widgets/show-name';
 import { I18N, type OwnText, T } from '../../shell/words';
 import { fillHeart, isFavorite } from '../favorites/favorites';
+import { beat } from './beat';
 import { isSelected, multiSel } from './selection';
 
 /** Which list it is. A click on one of its songs plays by that. */
@@ -171,11 +172,6 @@ function showPlace(row: Element): void {
   const { no }: AlbumTrack = song.track;
   const number = song.context === 'album' && no ? no : song.index + 1;
   place.replaceChildren(row.classList.contains('playing') ? beat() : String(number));
-}
-
-export function beat(): HTMLElement {
-  const bars = make('span', 'beat', make('i'), make('i'), make('i'));
-  return Object.assign(bars, { role: 'img', ariaLabel: T('Now playing') });
 }
 
 /** An album's own artist isn't repeated in its every row. */

@@ -8,6 +8,7 @@ import { canvasColours } from '../../player/sound/drawing/canvas-colours';
 import { isBarCovered } from '../../player/sound/drawing/canvases';
 import { standsStill } from '../../player/sound/drawing/still';
 import { Surface } from '../../player/sound/drawing/surface';
+import { drawEachFrame, type Frame, wakeRenderLoop } from '../../player/sound/render-loop';
 import { currentPosition } from '../../player/stream/place';
 import { soundFirst } from '../../player/stream/sound-first';
 import { heightBetweenBars } from '../../shell/covers/cover-sizes';
@@ -34,9 +35,8 @@ const HOVER_LIFT = 4;
 
 const TURN = 2 * Math.PI;
 const TURN_MS = 36_000;
-const FRAME_MS = 24;
 /** Where nothing may move, only the progress is brought up to date. */
-const STILL_MS = 1000;
+const STILL_MS = 900;
 
 const RING_GAP = 5;
 const RING_WIDTH = 2.4;
@@ -56,8 +56,6 @@ const morph = { from: 0, to: 0, changedAt: 0 };
 let phase = 0;
 let hover = 0;
 let isHovered = false;
-let frame = 0;
-let stillTimer = 0;
 let drawnAt = 0;
 
 /** The song's cover as the player shows it: its first one may have failed. */
@@ -106,19 +104,13 @@ export function m3cEnabled(): boolean {
   return get('shapedCover') && !document.body.classList.contains('perf');
 }
 
-/** Draws for as long as music plays or the pointer moves something. */
-export function m3cStart(): void {
-  clearTimeout(stillTimer);
-  if (!frame) frame = requestAnimationFrame(step);
-}
-
 /** The ring or the plain picture, as the listener wants it and the computer can. */
 export function applyM3Cover(): void {
   const isOn = m3cEnabled();
   document.body.classList.toggle('m3-cover-on', isOn);
   if (!isOn) return;
   m3cDraw(performance.now());
-  if (state.isPlaying || isHovered) m3cStart();
+  if (state.isPlaying || isHovered) wakeRenderLoop();
 }
 
 export function setUpCoverRing(): void {
@@ -130,38 +122,34 @@ export function setUpCoverRing(): void {
   ] as const) {
     byId('playbar-artwork-wrapper')?.addEventListener(name, () => {
       isHovered = isOver;
-      m3cStart();
+      wakeRenderLoop();
     });
   }
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) applyM3Cover();
   });
 
+  drawEachFrame(drawFrame);
   follow('shapedCover', applyM3Cover);
 }
 
-function step(now: number): void {
-  frame = 0;
-  if (!m3cEnabled() || document.hidden) return;
+/** Answers whether it moves. */
+function drawFrame({ time, isFull }: Frame): boolean {
+  if (!m3cEnabled() || isBarCovered()) return false;
   const isStill = standsStill();
   const left = Number(isHovered) - hover;
   const isSettled = isStill || Math.abs(left) <= 0.002;
   hover = isSettled ? Number(isHovered) : hover + left * 0.2;
-  if (isStill || (isSettled && !state.isPlaying)) {
-    m3cDraw(now);
-    if (state.isPlaying) stillTimer = window.setTimeout(m3cStart, STILL_MS);
-    return;
-  }
-  if (now - drawnAt >= FRAME_MS && !isBarCovered()) {
-    drawnAt = now;
-    if (state.isPlaying) phase += WAVE_STEP;
-    m3cDraw(now);
-  }
-  m3cStart();
+  const isMoving = !isStill && (state.isPlaying || !isSettled);
+  if (!isFull || (isStill && state.isPlaying && time - drawnAt < STILL_MS)) return isMoving;
+  drawnAt = time;
+  if (isMoving && state.isPlaying) phase += WAVE_STEP;
+  m3cDraw(time);
+  return isMoving;
 }
 
 /** `now` is the animation clock's time; the shape stands where steady turning would have brought it. */
-export function m3cDraw(now: number): void {
+function m3cDraw(now: number): void {
   const clock = standsStill() ? 0 : now;
   surface?.fit(CANVAS_PX, CANVAS_PX, SelvoPerf.dpr());
   surface?.clear();

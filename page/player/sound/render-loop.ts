@@ -13,11 +13,18 @@ export interface Frame {
   time: number;
   /** Since the frame before. */
   seconds: number;
+  /**
+   * What moves by less than a pixel from frame to frame waits for these, so that all of it is drawn together and the
+   * engine has nothing to do in between.
+   */
+  isFull: boolean;
 }
 
 /** After a longer wait than this the wave goes on as if there had been none. */
 const LONGEST_STEP_S = 0.1;
 const USUAL_STEP_S = 0.016;
+/** From one full frame to the next. */
+const FULL_MS = 24;
 /** Where only the time moves, it is enough to look as its seconds, and their halves, pass. */
 const CALM_MS = 500;
 
@@ -25,12 +32,13 @@ let animationFrameId = 0;
 let calmTimer = 0;
 /** Of the animation clock; none before the first frame of a run. */
 let lastFrameTime: number | null = null;
+let lastFullTime: number | null = null;
 
-const drawings: (() => boolean)[] = [];
+const drawings: ((frame: Frame) => boolean)[] = [];
 let drawBar: (frame: Frame) => boolean = () => false;
 
 /** Adds a drawing to every frame. It answers whether it needs the next frame too. */
-export function drawEachFrame(draw: () => boolean): void {
+export function drawEachFrame(draw: (frame: Frame) => boolean): void {
   drawings.push(draw);
 }
 
@@ -42,8 +50,13 @@ export function drawLast(draw: typeof drawBar): void {
   drawBar = draw;
 }
 
-/** Draws as long as something moves, and at least one frame. */
+/** Draws as long as something moves, and at least one full frame. */
 export function wakeRenderLoop(): void {
+  lastFullTime = null;
+  askForFrame();
+}
+
+function askForFrame(): void {
   clearTimeout(calmTimer);
   if (state.isWindowVisible) animationFrameId ||= requestAnimationFrame(drawFrame);
 }
@@ -62,15 +75,18 @@ function drawFrame(time: number): void {
   const isDragging = state.scrubberDragTargetTime !== null;
   const isCapped = lastFrameTime !== null && time - lastFrameTime < shortestFrameMs();
   if (isCapped && (isPlaying || isDragging)) {
-    wakeRenderLoop();
+    askForFrame();
     return;
   }
   const seconds =
     lastFrameTime === null ? USUAL_STEP_S : Math.min(LONGEST_STEP_S, (time - lastFrameTime) / 1000);
   lastFrameTime = time;
 
-  const moving = [...drawings.map((draw) => draw()), drawBar({ time, seconds })];
-  if (moving.includes(true)) wakeRenderLoop();
+  const isFull = isDragging || lastFullTime === null || time - lastFullTime >= FULL_MS;
+  if (isFull) lastFullTime = time;
+  const frame = { time, seconds, isFull };
+  const moving = [...drawings, drawBar].map((draw) => draw(frame));
+  if (moving.includes(true)) askForFrame();
   else if (isPlaying)
     calmTimer = window.setTimeout(wakeRenderLoop, untilNextHalf(el.nativeAudio.currentTime));
   else stopRenderLoop();

@@ -57,27 +57,24 @@ function stackGroups(isRetry = false): void {
   const divider = document.querySelector('.sidebar-nav .rail-divider');
   const isAfter = (item: Node) =>
     Boolean(divider && divider.compareDocumentPosition(item) & Node.DOCUMENT_POSITION_FOLLOWING);
-  applyStackedRadius(items.filter((item) => !isAfter(item)));
-  applyStackedRadius(items.filter(isAfter));
-  for (const group of document.querySelectorAll<HTMLElement>('.settings-nav-group')) {
-    applyStackedRadius(group, '.settings-nav-btn');
-  }
-  applyStackedRadius(document.querySelector('.audio-tabs'), '.audio-tab');
+  const itemsIn = (group: Element | null) => [
+    ...(group?.querySelectorAll<HTMLElement>('.settings-nav-btn, .audio-tab') ?? []),
+  ];
+  const groups = [
+    items.filter((item) => !isAfter(item)),
+    items.filter(isAfter),
+    ...[...document.querySelectorAll('.settings-nav-group')].map(itemsIn),
+    itemsIn(document.querySelector('.audio-tabs')),
+  ];
+  // All are measured before the first is changed, or the page would be laid out once for each.
+  for (const shown of groups.map((group) => group.filter(isLaidOut))) applyStackedRadius(shown);
 }
 
 /** Rounds a column of items like one block: large corners outside, small ones between the items. */
-function applyStackedRadius(
-  group: HTMLElement | HTMLElement[] | null,
-  itemSelector = '',
-  horizontal = false,
-): void {
-  if (!group) return;
-  const items = Array.isArray(group) ? group : [...group.querySelectorAll<HTMLElement>(itemSelector)];
-  const shown = items.filter(isLaidOut);
-  for (const [index, item] of shown.entries()) {
-    const corner = cornerOf(index, shown.length);
+function applyStackedRadius(items: HTMLElement[]): void {
+  for (const [index, item] of items.entries()) {
+    const corner = cornerOf(index, items.length);
     for (const name of CORNERS) setClass(item, name, name === corner);
-    setClass(item, 'stack-h', horizontal);
   }
 }
 

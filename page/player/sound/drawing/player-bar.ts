@@ -17,13 +17,13 @@ export function resetProgress(): void {
 }
 
 /** Answers whether anything moves. */
-export function drawPlayerBar({ time, seconds }: Frame): boolean {
+export function drawPlayerBar(frame: Frame): boolean {
   const isDragging = isDraggingScrubber();
   const duration = trackDuration();
   const position = state.scrubberDragTargetTime ?? currentPosition();
   showTimes(position, duration);
   const target = duration > 0 ? Math.min(1, position / duration) : 0;
-  const isBarMoving = drawProgressBar({ target, seconds, isPlaying: state.isPlaying, isDragging });
-  const isMusicMoving = drawVisualizers(time);
+  const isBarMoving = drawProgressBar({ ...frame, target, isPlaying: state.isPlaying, isDragging });
+  const isMusicMoving = drawVisualizers(frame);
   return isDragging || isBarMoving || isMusicMoving;
 }

@@ -21,6 +21,7 @@ interface Motion {
   seconds: number;
   isPlaying: boolean;
   isDragging: boolean;
+  isFull: boolean;
 }
 
 /** What is drawn now; it follows the song a little behind. */
@@ -50,6 +51,7 @@ export function drawProgressBar(motion: Motion): boolean {
   if (motion.isDragging && knobX !== null) phase += (x - knobX) * WAVE_NUMBER;
   else if (isTravelling) phase += WAVE_SPEED * motion.seconds;
   knobX = x;
+  if (!motion.isFull) return isTravelling;
 
   const knob = look.contains('no-knob') ? 0 : 7.5 + 1.5 * grab;
   const middle = height / 2;

@@ -3,7 +3,8 @@
 import { state } from '../../../shell/state';
 import { get } from '../../../shell/storage/settings';
 import { audioEngine } from '../engine';
-import { backdropInk } from './backdrop-ink';
+import type { Frame } from '../render-loop';
+import { betweenRules, paintBackdrop } from './backdrop-sheet';
 import { canvasColours } from './canvas-colours';
 import { surfaceOf } from './canvases';
 import { drawConnectedLiquidWave } from './liquid-wave';
@@ -15,15 +16,18 @@ const SETTINGS_MS = 1000;
 /** Of its height, a bar keeps this much from frame to frame when the music has stopped. */
 const SETTLE = 0.85;
 const BACKDROP_FLOOR = 3;
+const VISIBLE_PX = 1;
 
 const levels = new Uint8Array(64);
 /** Heights drawn last; empty when there is nothing left to see. */
 let backdropHeights: number[] = [];
+/** As they stand on the canvas, which a new frame may leave as it is. */
+let shownHeights: number[] = [];
 let stageHeights: number[] = [];
 let settings = { smooth: 0, sens: 1, isConnected: false, readAt: Number.NEGATIVE_INFINITY };
 
 /** Answers whether anything moves: music that stopped leaves bars that sink. */
-export function drawVisualizers(now: number): boolean {
+export function drawVisualizers({ time: now, isFull }: Frame): boolean {
   const small = surfaceOf('small');
   const backdrop = surfaceOf('backdrop');
   const stage = surfaceOf('stage');
@@ -36,7 +40,7 @@ export function drawVisualizers(now: number): boolean {
   }
   if (state.isPlaying) audioEngine.getFrequencyData(levels);
   if (small) drawSmall(small);
-  if (backdrop) drawBackdrop(backdrop);
+  if (backdrop) drawBackdrop(backdrop, isFull);
   else backdropHeights = [];
   if (stage) drawStage(stage);
   else stageHeights = [];
@@ -61,17 +65,28 @@ function drawSmall(surface: Surface): void {
 }
 
 /** The lowest sounds in the middle, the highest at both ends. */
-function drawBackdrop(surface: Surface): void {
+function drawBackdrop(surface: Surface, isFull: boolean): void {
   const { context: c, width, height } = surface;
-  const ceiling = Math.round(0.42 * height);
-  backdropHeights = state.isPlaying ? nextBackdropHeights(ceiling) : settled(backdropHeights, BACKDROP_FLOOR);
+  backdropHeights = state.isPlaying ? nextBackdropHeights(height) : settled(backdropHeights, BACKDROP_FLOOR);
+  const hasMoved = backdropHeights.some((level, i) => Math.abs(level - (shownHeights[i] ?? 0)) >= VISIBLE_PX);
+  if (state.isPlaying && !isFull && !hasMoved) return;
+  shownHeights = backdropHeights;
   surface.clear();
   if (!c || !backdropHeights.length) return;
   const { lit } = canvasColours();
-  c.fillStyle = backdropInk(surface, { colour: lit, tall: ceiling, isCut: !settings.isConnected });
   const heights = [...backdropHeights.toReversed(), ...backdropHeights];
-  // Without gaps or round corners, which would swallow some of the rules.
-  drawBars(surface, heights, { left: 0, width: width / heights.length, gap: 0, radius: 0 });
+  paintBackdrop(surface, lit, { isCut: !settings.isConnected });
+  const bar = width / heights.length;
+  if (settings.isConnected) {
+    c.globalCompositeOperation = 'destination-in';
+    drawBars(surface, heights, { left: 0, width: bar, gap: 0, radius: 0 });
+    c.globalCompositeOperation = 'source-over';
+    return;
+  }
+  heights.forEach((level, i) => {
+    const left = betweenRules(i * bar);
+    c.clearRect(left, 0, betweenRules((i + 1) * bar) - left, height - level);
+  });
 }
 
 function drawStage(surface: Surface): void {

@@ -1,0 +1,58 @@
+/**
+ * What shows behind the player bar where the spectrum is highest: it fades upwards and towards both ends, and is cut
+ * into fine rules. It is painted once, and each frame only takes away what is above the music. As a mask in
+ * the style sheet the same would be blended anew whenever anything moves over it.
+ */
+
+import type { Surface } from './surface';
+
+const RULE_PX = 2;
+const STEP_PX = 6;
+/** How much shows at each part of the width. */
+const FADE: readonly [place: number, share: number][] = [
+  [0, 0],
+  [0.14, 0.25],
+  [0.32, 1],
+  [0.68, 1],
+  [0.86, 0.25],
+  [1, 0],
+];
+
+/** The last one, and what it was made for. */
+let made: { key: string; sheet: OffscreenCanvas } | null = null;
+
+/** The middle of the nearest space between two rules: nothing there can be cut by halves. */
+export function betweenRules(x: number): number {
+  return STEP_PX * Math.round(x / STEP_PX) - (STEP_PX - RULE_PX) / 2;
+}
+
+/** Fills the canvas. */
+export function paintBackdrop(surface: Surface, colour: string, { isCut }: { isCut: boolean }): void {
+  const { canvas, context: c } = surface;
+  const key = [canvas.width, canvas.height, colour, isCut].join();
+  if (made?.key !== key) made = { key, sheet: drawSheet(surface, colour, isCut) };
+  c?.save();
+  c?.resetTransform();
+  c?.drawImage(made.sheet, 0, 0);
+  c?.restore();
+}
+
+function drawSheet({ canvas, width, height }: Surface, colour: string, isCut: boolean): OffscreenCanvas {
+  const sheet = new OffscreenCanvas(canvas.width, canvas.height);
+  const context = sheet.getContext('2d');
+  if (!context) return sheet;
+  context.scale(canvas.width / width, canvas.height / height);
+  const upwards = context.createLinearGradient(0, height, 0, 0);
+  upwards.addColorStop(0, colour);
+  upwards.addColorStop(1, `rgb(from ${colour} r g b / 0)`);
+  context.fillStyle = upwards;
+  const step = isCut ? STEP_PX : width;
+  for (let left = 0; left < width; left += step) context.fillRect(left, 0, isCut ? RULE_PX : step, height);
+
+  const sideways = context.createLinearGradient(0, 0, width, 0);
+  for (const [place, share] of FADE) sideways.addColorStop(place, `rgb(0 0 0 / ${share})`);
+  context.globalCompositeOperation = 'destination-in';
+  context.fillStyle = sideways;
+  context.fillRect(0, 0, width, height);
+  return sheet;
+}
