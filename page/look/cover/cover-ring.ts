@@ -100,7 +100,7 @@ function coverSide(size: number): number {
   return Math.ceil(size * 1.06);
 }
 
-export function m3cEnabled(): boolean {
+function m3cEnabled(): boolean {
   return get('shapedCover') && !document.body.classList.contains('perf');
 }
 
