@@ -17,8 +17,6 @@ const BARS = [
   { steps: 6, ahead: 4 },
 ];
 
-const drawn = document.getElementsByClassName('beat');
-
 let step = 0;
 let timer = 0;
 
@@ -46,7 +44,7 @@ function move(): void {
   wait();
   if (standsStill()) return;
   step++;
-  for (const bars of drawn) {
+  for (const bars of document.getElementsByClassName('beat')) {
     BARS.forEach((bar, index) => {
       const { style } = bars.children[index] as HTMLElement;
       style.backgroundSize = `100% ${heightAt(step + bar.ahead, bar.steps)}%`;
