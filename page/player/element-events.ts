@@ -20,7 +20,7 @@ import { audioEngine } from './sound/engine';
 import { wakeRenderLoop } from './sound/render-loop';
 import { hasHls } from './stream/hls';
 import { markLoadHeard, setTrackLoading } from './stream/loading';
-import { currentPosition, goToPlace, hasSource } from './stream/place';
+import { continueFrom, currentPosition, goToPlace, hasSource } from './stream/place';
 import { cancelStallWatch, endStall, watchStall } from './stream/stall-watch';
 
 /** The system's own progress bar drifts unless it is told the position now and then. */
@@ -31,12 +31,23 @@ let positionSentAt = 0;
 let lastTimeupdateSec = -1;
 
 /**
- * A copy on disk that is damaged further on ends like a whole one, only sooner than it told. Where its end is damaged,
- * it tells no length at all.
+ * A copy on disk that is damaged further on ends like a whole one, only sooner than it told. Some kinds of file jump to
+ * their end there, and Opus whose end is damaged tells no length at all.
  */
 function isCutShort(): boolean {
-  const { ended, src, currentTime } = el.nativeAudio;
-  return ended && src.includes('/api/local-track?') && currentLoad().length - currentTime > 10;
+  const { ended, src } = el.nativeAudio;
+  const { length, reached } = currentLoad();
+  return ended && src.includes('/api/local-track?') && length - reached > 10;
+}
+
+function endSong(): void {
+  if (!isCutShort()) {
+    trackEnded();
+    return;
+  }
+  const load = currentLoad();
+  continueFrom(load.reached, 2);
+  load.report({ kind: 'lost', what: 'The copy on disk ends too early' });
 }
 
 const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
@@ -106,10 +117,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     emit('plovik:paused');
   },
 
-  ended() {
-    if (isCutShort()) currentLoad().report({ kind: 'lost', what: 'The copy on disk ends too early' });
-    else trackEnded();
-  },
+  ended: endSong,
 
   loadedmetadata() {
     currentLoad().length = el.nativeAudio.duration;
@@ -128,6 +136,10 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     followRate();
   },
 
+  seeking() {
+    currentLoad().reached = el.nativeAudio.currentTime;
+  },
+
   seeked() {
     cancelEndFade();
     sendPosition();
@@ -137,6 +149,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
   },
 
   timeupdate() {
+    if (!el.nativeAudio.ended) currentLoad().reached = el.nativeAudio.currentTime;
     if (enforceTrackTrim()) return;
     const position = currentPosition();
     const duration = trackDuration();

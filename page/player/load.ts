@@ -45,6 +45,8 @@ export class Load {
   isSoundLost = false;
   /** In seconds, as its sound told when it was opened. */
   length = 0;
+  /** In seconds, how far it has sounded. */
+  reached = 0;
   /** Where the song goes on when its sound is opened, or opened again. */
   place: Place | null = null;
   /** Fresh searches since the song was at this position. */

@@ -361,14 +361,19 @@ test('a stream that stops delivering goes on where it stopped, unless the listen
   expect(audio.currentTime).toBe(90);
 });
 
-test('a damaged copy that ends too early gives way to the stream, from where it broke off', async () => {
+test.each([
+  ['ends', 13],
+  ['jumps to its end', 200],
+])('a damaged copy that %s too early gives way to the stream, from where it broke off', async (_, end) => {
   server.answers['/api/stream-info'] = (query) =>
     query.has('fresh')
       ? streamOf('a')
       : { success: true, isLocal: true, streamUrl: 'http://127.0.0.1/api/local-track?id=a' };
   void playList({ songs: [song('a'), song('b')], from: 0, as: 'list' });
   await hear();
-  audio.duration = 13;
+  audio.currentTime = 13;
+  audio.dispatchEvent(new Event('timeupdate'));
+  audio.duration = end;
   audio.finish();
   await settle(3000);
   await hear();
