@@ -4,6 +4,7 @@ import {
   isSameName,
   leadArtist,
   UPLOAD_WORDS,
+  wholeWords,
   withoutAccents,
   withoutTopic,
   wordsOnly,
@@ -16,7 +17,7 @@ export interface LyricsQuery {
   artists: string[];
 }
 
-const NOISE = new RegExp(`\\b(?:${UPLOAD_WORDS.lyrics})\\b`, 'i');
+const NOISE = wholeWords(UPLOAD_WORDS.lyrics);
 const FEAT = /\b(?:(?:feat|ft|prod)\.?|featuring|with|produced\s+by)\s/i;
 const BRACKETS = /\s*[([{【「『](.*?)[)\]}】」』]/g;
 const BESIDE_LEAD = betweenArtists('+;/×', 'x|and|with');
