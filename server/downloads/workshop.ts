@@ -1,6 +1,8 @@
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { SavedFile } from '../../shared/api';
+import { isDiskFull } from '../../shared/disk-full';
+import { log } from '../core';
 import { getDownloadsDir } from './download-folder';
 import type { Encoding } from './encoding';
 import { keepSong } from './saved-songs';
@@ -20,13 +22,23 @@ export interface Workshop {
  */
 export async function inWorkshop<Result>(work: (workshop: Workshop) => Promise<Result>): Promise<Result> {
   const directory = getDownloadsDir();
-  const tmp = unfinishedDir(directory);
-  await mkdir(tmp, { recursive: true });
-  const folder = await mkdtemp(path.join(tmp, 'run_'));
+  const folder = await makeFolderIn(unfinishedDir(directory));
   try {
     return await work({ folder, keep: (file, encoding) => keepSong(file, encoding, directory) });
   } finally {
     await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
+  }
+}
+
+/** Fails in words for the listener where the download folder has gone, with its disk perhaps, or is closed to us. */
+async function makeFolderIn(tmp: string): Promise<string> {
+  try {
+    await mkdir(tmp, { recursive: true });
+    return await mkdtemp(path.join(tmp, 'run_'));
+  } catch (error) {
+    if (isDiskFull(error)) throw error;
+    log('error', 'Nothing can be saved in the download folder', error);
+    throw new Error("The download folder can't be written to");
   }
 }
 

@@ -204,6 +204,15 @@ test.runIf(inWorld)(
   },
 );
 
+test('a download folder that is gone is told in words, whichever way a song comes', async () => {
+  folder = path.join(home, 'unplugged', 'songs');
+  writeFileSync(path.dirname(folder), 'no folder');
+  const told = { success: false, error: "The download folder can't be written to" };
+  expect(await save(songQuery('Low Water'))).toEqual(told);
+  const answer = await sendSound({ title: 'Song', artist: 'Ada', format: 'mp3', quality: '0' }, 'sound');
+  expect(await answer.json()).toEqual(told);
+});
+
 test.runIf(inWorld)('the page’s own sound is saved, whatever its channels, or not at all', async () => {
   const wav = path.join(home, 'mono.wav');
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=1', '-ac', '1', wav]);

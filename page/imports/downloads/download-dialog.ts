@@ -31,6 +31,7 @@ interface Run {
 }
 
 const NO_PROGRAM = /^(?:yt-dlp|ffmpeg) not found/;
+const NO_FOLDER = "The download folder can't be written to";
 
 let offer: Offer | null = null;
 let running: Run | null = null;
@@ -98,7 +99,7 @@ function cancelCurrentDownload(): void {
 
 /** Neither waiting nor another song would fare better. */
 export function needsListener(reason: string): boolean {
-  return isDiskFull(reason) || NO_PROGRAM.test(reason);
+  return isDiskFull(reason) || NO_PROGRAM.test(reason) || reason === NO_FOLDER;
 }
 
 export function tellFailure(reason: string): void {

@@ -6,6 +6,7 @@ import { saveList } from './download-list';
 test.each([
   'ENOSPC: no space left on device, write',
   'ffmpeg not found',
+  "The download folder can't be written to",
   'yt-dlp not found. Put yt-dlp and ffmpeg into the bin folder next to the app, or add them to PATH.',
 ])('a list gives up at once where only the listener can help: %s', async (error) => {
   const orders: string[] = [];

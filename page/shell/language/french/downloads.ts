@@ -139,6 +139,7 @@ export const downloads = {
   '1 downloaded': '1 téléchargé',
   '1 already downloaded': '1 déjà téléchargé',
   'ffmpeg not found': 'ffmpeg est introuvable',
+  "The download folder can't be written to": 'impossible d’écrire dans le dossier de téléchargement',
   'Failed to encode': 'la conversion n’a pas abouti',
   'Failed to download': 'le titre n’a pas pu être récupéré',
   'Failed to load audio ({0})': 'le son n’a pas pu être chargé ({0})',
