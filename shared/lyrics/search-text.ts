@@ -19,7 +19,7 @@ export interface LyricsQuery {
 
 const NOISE = wholeWords(UPLOAD_WORDS.lyrics);
 const FEAT = /\b(?:(?:feat|ft|prod)\.?|featuring|with|produced\s+by)\s/i;
-const BRACKETS = /\s*[([{【「『](.*?)[)\]}】」』]/g;
+const BRACKETS = /\s*[([{（【「『](.*?)[)\]}）】」』]/g;
 const BESIDE_LEAD = betweenArtists('+;/×', 'x|and|with');
 const DASH = /\s+[-–—|]\s+/;
 /** Channels named so post other people's songs, as "Artist - Song". */

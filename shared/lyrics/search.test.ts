@@ -18,6 +18,7 @@ test.each([
   ['Kestrel - Night Road | Album out now', 'Word Hub Music', ['Night Road'], ['Kestrel', 'Word Hub']],
   ['Night Road (Clip officiel)', 'Osk, The Ferryman', ['Night Road'], ['Osk, The Ferryman']],
   ['Рассвет (Премьера клипа)', 'Kestrel', ['Рассвет'], ['Kestrel']],
+  ['Night Road（Official Video）', 'Kestrel', ['Night Road'], ['Kestrel']],
   ['Night Road - Part Two', 'Kestrel', ['Night Road - Part Two'], ['Kestrel']],
   ['Night Road (Dawn Remix) [with Juno]', 'Kestrel', ['Night Road (Dawn Remix)', 'Night Road'], ['Kestrel']],
   ['It’s Late ft. Juno ｜ Sessions', 'KestrelYard', ["It's Late"], ['KestrelYard', 'Kestrel Yard']],

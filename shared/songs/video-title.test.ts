@@ -14,6 +14,8 @@ test.each([
   ['Intro - Live in Paris', 'Band', 'Intro - Live in Paris', 'Band', false],
   ['Intro - Clip officiel', 'Band Officiel', 'Intro', 'Band', true],
   ['Song (Clip officiel)', 'Band', 'Song', 'Band', false],
+  ['Band - Song 【Official Video】', 'Band', 'Song', 'Band', false],
+  ['Song（Official Video）', 'Band', 'Song', 'Band', false],
   ['Song (Live [HD])', 'Band', 'Song', 'Band', false],
   ['Two Words - Song', 'TheTwoWords', 'Song', 'Two Words', true],
   ['Two Words ft. Guest - Song', 'twowords', 'Song', 'Two Words', true],

@@ -12,7 +12,7 @@ import type { Track } from '../track';
 import { matchNorm } from './text-match';
 import { MATCH_VERSION_WORDS } from './track-match';
 
-const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.name);
+const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.name, ['([【（', ')\\]】）']);
 /** What the names of recordings are made of, beside a year: "Original Mix", "Bonus Track". */
 const RECORDING =
   'music|radio|single|album|edit|version|mix|original|extended|digital|demo|mono|stereo|bonus|track|theme';
