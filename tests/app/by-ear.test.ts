@@ -79,10 +79,25 @@ describe.skipIf(!inWorld)('without a mouse and without looking', () => {
     }
   });
 
+  test('a song played from the history keeps the focus on its way to the top', async () => {
+    const songs = openSongs().slice(0, 4);
+    const played = songs[2]?.title;
+    await storeList(page, 'varnoli_history', songs);
+    await page.locator('#nav-history').press('Enter');
+    await reader.tabTo(`3 ${played} , `);
+    await press('Enter');
+    const first = page.locator('#history-tracks-list .track-title').first();
+    await eventually(() => first.textContent()).toBe(played);
+    await eventually(focused).toContain(`Now playing ${played} , `);
+  });
+
   test('what is chosen in Settings is read with its name', async () => {
     await page.locator('#nav-settings').press('Enter');
     await page.locator('.settings-nav-btn[data-cat="interface"]').press('Enter');
     await reader.tabTo('button "Position of searchbar Middle"');
     expect(await reader.read('group', 'Interface font')).toContain('Selvo');
+    await page.locator('#btn-settings-back').press('Enter');
+    await page.locator('.settings-nav-btn[data-cat="integrations"]').press('Enter');
+    await reader.tabTo('button "Import", Spotify');
   });
 });

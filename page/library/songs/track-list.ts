@@ -172,9 +172,15 @@ class TrackList {
 
   private place(first: number, end: number, known: Map<Track, HTMLElement[]>): void {
     const { container, drawn } = this;
-    const focused = drawn ? undefined : this.focusedSong();
+    const focused = document.activeElement;
+    const song = drawn ? undefined : this.focusedSong();
     placeRows(container, this.rowsFor(first, end, known, !drawn));
-    if (focused && !container.contains(document.activeElement)) this.focusAt(focused.index);
+    if (song && !container.contains(document.activeElement)) {
+      // A row that only moved, as a song does that is played from the history, lost it on its way.
+      if (focused instanceof HTMLElement && container.contains(focused))
+        focused.focus({ preventScroll: true });
+      else this.focusAt(song.index);
+    }
     this.drawn = { first, end };
     this.makeRoom(first, this.tracks.length - end);
     markPlaying(this.container);

@@ -43,7 +43,8 @@ function labelAll(): void {
     const options = trigger.parentElement?.querySelector('[role="listbox"]');
     if (options) labelBy(options, rowNameOf(trigger));
   }
-  for (const button of document.querySelectorAll('.setting-item .text-btn:not([aria-describedby])')) {
+  const actions = '.setting-item :is(.text-btn, .btn-outline-pill):not([aria-describedby])';
+  for (const button of document.querySelectorAll(actions)) {
     const name = rowNameOf(button);
     if (name) button.setAttribute('aria-describedby', idOf(name));
   }
