@@ -21,9 +21,17 @@ const FADE: readonly [place: number, share: number][] = [
 /** The last one, and what it was made for. */
 let made: { key: string; sheet: OffscreenCanvas } | null = null;
 
+/** Rules begin and end with the screen's pixels, or each would be blurred in another way. */
+function rulesOn({ canvas, width }: Surface): { rule: number; step: number } {
+  const pixel = width / canvas.width;
+  const whole = (size: number) => Math.max(1, Math.round(size / pixel)) * pixel;
+  return { rule: whole(RULE_PX), step: whole(STEP_PX) };
+}
+
 /** The middle of the nearest space between two rules: nothing there can be cut by halves. */
-export function betweenRules(x: number): number {
-  return STEP_PX * Math.round(x / STEP_PX) - (STEP_PX - RULE_PX) / 2;
+export function betweenRules(surface: Surface, x: number): number {
+  const { rule, step } = rulesOn(surface);
+  return step * Math.round(x / step) - (step - rule) / 2;
 }
 
 /** Fills the canvas. */
@@ -37,7 +45,8 @@ export function paintBackdrop(surface: Surface, colour: string, { isCut }: { isC
   c?.restore();
 }
 
-function drawSheet({ canvas, width, height }: Surface, colour: string, isCut: boolean): OffscreenCanvas {
+function drawSheet(surface: Surface, colour: string, isCut: boolean): OffscreenCanvas {
+  const { canvas, width, height } = surface;
   const sheet = new OffscreenCanvas(canvas.width, canvas.height);
   const context = sheet.getContext('2d');
   if (!context) return sheet;
@@ -46,8 +55,8 @@ function drawSheet({ canvas, width, height }: Surface, colour: string, isCut: bo
   upwards.addColorStop(0, colour);
   upwards.addColorStop(1, `rgb(from ${colour} r g b / 0)`);
   context.fillStyle = upwards;
-  const step = isCut ? STEP_PX : width;
-  for (let left = 0; left < width; left += step) context.fillRect(left, 0, isCut ? RULE_PX : step, height);
+  const { rule, step } = isCut ? rulesOn(surface) : { rule: width, step: width };
+  for (let left = 0; left < width; left += step) context.fillRect(left, 0, rule, height);
 
   const sideways = context.createLinearGradient(0, 0, width, 0);
   for (const [place, share] of FADE) sideways.addColorStop(place, `rgb(0 0 0 / ${share})`);

@@ -84,8 +84,8 @@ function drawBackdrop(surface: Surface, isFull: boolean): void {
     return;
   }
   heights.forEach((level, i) => {
-    const left = betweenRules(i * bar);
-    c.clearRect(left, 0, betweenRules((i + 1) * bar) - left, height - level);
+    const left = betweenRules(surface, i * bar);
+    c.clearRect(left, 0, betweenRules(surface, (i + 1) * bar) - left, height - level);
   });
 }
 
