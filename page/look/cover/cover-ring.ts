@@ -32,6 +32,8 @@ const COVER_PX = 70;
 /** How much the cover grows and lifts under the pointer. */
 const HOVER_GROWTH = 0.16;
 const HOVER_LIFT = 4;
+/** Of the way to that, after a sixtieth of a second. */
+const HOVER_LEFT = 0.8;
 
 const TURN = 2 * Math.PI;
 const TURN_MS = 36_000;
@@ -134,14 +136,15 @@ export function setUpCoverRing(): void {
 }
 
 /** Answers whether it moves. */
-function drawFrame({ time, isFull }: Frame): boolean {
+function drawFrame({ time, seconds, isFull }: Frame): boolean {
   if (!m3cEnabled() || isBarCovered()) return false;
   const isStill = standsStill();
   const left = Number(isHovered) - hover;
   const isSettled = isStill || Math.abs(left) <= 0.002;
-  hover = isSettled ? Number(isHovered) : hover + left * 0.2;
+  hover = isSettled ? Number(isHovered) : hover + left * (1 - HOVER_LEFT ** (60 * seconds));
   const isMoving = !isStill && (state.isPlaying || !isSettled);
-  if (!isFull || (isStill && state.isPlaying && time - drawnAt < STILL_MS)) return isMoving;
+  const isUpToDate = isStill && state.isPlaying && !left && time - drawnAt < STILL_MS;
+  if (!isFull || isUpToDate) return isMoving;
   drawnAt = time;
   if (isMoving && state.isPlaying) phase += WAVE_STEP;
   m3cDraw(time);
