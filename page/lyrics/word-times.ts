@@ -21,8 +21,8 @@ const MAX_SONGS = 100;
 const ASK_AGAIN_MS = 10 * 60_000;
 /** Of two lines, and of two whole lyrics. */
 const ALIKE = 0.6;
-/** Each line is compared with each: beyond this the page would stand still. */
-const MOST_COMPARISONS = 160_000;
+/** Each letter is compared with each: beyond this the page would stand still. */
+const MOST_COMPARISONS = 100_000_000;
 
 /** Without lines where the source had none, or failed. */
 const wordsSessionCache = new Map<string, { lines: WordTimedLine[]; at: number }>();
@@ -32,11 +32,15 @@ export async function fetchAndUpgradeWords(): Promise<void> {
   if (!currentTrack || !needsWordTimes(shown)) return;
   const timed = await wordTimedLines(currentTrack);
   if (state.syncedLyrics !== shown || !timed.length) return;
-  if (shown.length * timed.length > MOST_COMPARISONS) return;
+  if (lettersIn(shown) * lettersIn(timed) > MOST_COMPARISONS) return;
   const hasChanged = hasTimedLines() ? addWordTimes(shown, timed) : replacePlainLines(shown, timed);
   if (!hasChanged) return;
   renderLyricsView();
   renderMiniLyrics();
+}
+
+function lettersIn(lines: readonly { text: string }[]): number {
+  return lines.reduce((sum, { text }) => sum + text.length, 0);
 }
 
 function needsWordTimes(lines: LyricLine[]): boolean {

@@ -18,6 +18,6 @@ export function songSized(lyrics: string): string {
   return kept.join('\n');
 }
 
-export function songSizedLines<Line>(lines: readonly Line[]): Line[] {
-  return lines.slice(0, MOST_LINES);
+export function songSizedLines<Line extends { text: string }>(lines: readonly Line[]): Line[] {
+  return lines.filter(({ text }) => text.length <= LONGEST_LINE).slice(0, MOST_LINES);
 }
