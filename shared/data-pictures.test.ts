@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isModestPicture } from './data-pictures';
+import { isCoverSized, isModestPicture } from './data-pictures';
 
 const u16 = (...numbers: number[]) => numbers.flatMap((number) => [number >> 8, number & 255]);
 const u24 = (number: number) => [number & 255, (number >> 8) & 255, number >> 16];
@@ -36,6 +36,8 @@ const address = (bytes: number[], kind = 'png') =>
 test.each(Object.entries(DRAWN))('a %s is measured before anybody decodes it', (_, draw) => {
   const sides = [600, 3000, 3001, 16_000].filter((side) => isModestPicture(address(draw(side))));
   expect(sides).toEqual([600, 3000]);
+  // Node's small buffers lie side by side in a larger one.
+  expect([600, 16_000].filter((side) => isCoverSized(Buffer.from(draw(side))))).toEqual([600]);
 });
 
 test.each([

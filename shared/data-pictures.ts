@@ -13,10 +13,19 @@ export function isModestPicture(address: string): boolean {
   const head = /^data:image\/[\w.+-]+;base64,/i.exec(address)?.[0];
   if (!head || address.length >= MOST_CHARS) return false;
   try {
-    const { buffer } = Uint8Array.from(atob(address.slice(head.length)), (byte) => byte.charCodeAt(0));
-    return pixelsOf(new DataView(buffer)) <= MOST_PIXELS;
+    return isCoverSized(Uint8Array.from(atob(address.slice(head.length)), (byte) => byte.charCodeAt(0)));
   } catch {
-    // No base64, or it ends before it has told its size.
+    // No base64.
+    return false;
+  }
+}
+
+/** The same for a picture's own bytes, however many there are. */
+export function isCoverSized({ buffer, byteOffset, byteLength }: Uint8Array): boolean {
+  try {
+    return pixelsOf(new DataView(buffer, byteOffset, byteLength)) <= MOST_PIXELS;
+  } catch {
+    // It ends before it has told its size.
     return false;
   }
 }
@@ -29,7 +38,7 @@ function pixelsOf(file: DataView): number {
 }
 
 function pixelsOfWebp(file: DataView): number {
-  const kind = String.fromCharCode(...new Uint8Array(file.buffer, 12, 4));
+  const kind = String.fromCharCode(...new Uint8Array(file.buffer, file.byteOffset + 12, 4));
   if (kind === 'VP8 ') return (file.getUint16(26, true) & 0x3fff) * (file.getUint16(28, true) & 0x3fff);
   if (kind === 'VP8L') {
     const sides = file.getUint32(21, true);

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isCoverSized } from '../../shared/data-pictures';
 import { sendText } from '../answers';
 import { core } from '../core';
 import { runFfmpeg } from '../downloads/ffmpeg';
@@ -27,9 +28,10 @@ let lastOnlineCoverLookup = 0;
 const localCoverQueue = oneByOne(async (item, cover) => {
   const song = path.join(core.libraryDir, item.file);
   if (await extractEmbeddedCover(song, cover)) return;
-  // Without ffmpeg it stays as large as it is.
+  // Without ffmpeg it stays as large as it is. The page would need gigabytes for one that ffmpeg has refused.
   const picture = await pictureIn(song);
-  if (picture && picture.length > MIN_PICTURE_BYTES) await storePicture(cover, picture);
+  if (picture && picture.length > MIN_PICTURE_BYTES && isCoverSized(picture))
+    await storePicture(cover, picture);
   else searchQueue(item.id);
 });
 const searchQueue = oneByOne(findOnline);

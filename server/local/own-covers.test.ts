@@ -1,0 +1,42 @@
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { core, setUpCore } from '../core';
+import { libraryIndex } from './library-index';
+import { localCoverPath, queueLocalCovers } from './own-covers';
+
+vi.mock('../pictures/online-cover', () => ({ fetchOnlineCover: async () => null }));
+
+const home = mkdtempSync(path.join(tmpdir(), 'selvo-covers-'));
+beforeAll(() => setUpCore({ dataDir: home }));
+afterAll(() => rmSync(home, { recursive: true }));
+
+/** A song whose tag holds the head of a picture of that many pixels a side. ffmpeg can't read it. */
+function addSong(id: string, side: number): void {
+  const picture = Buffer.alloc(1000);
+  picture.write('\x89PNG\r\n\x1a\n', 'latin1');
+  picture.writeUInt32BE(side, 16);
+  picture.writeUInt32BE(side, 20);
+  const content = Buffer.concat([Buffer.from('\0image/png\0\x03\0'), picture]);
+  const frame = Buffer.from('APIC\0\0\0\0\0\0');
+  frame.writeUInt32BE(content.length, 4);
+  const size = frame.length + content.length;
+  const head = Buffer.from(
+    ['I', 'D', '3'].map((letter) => letter.charCodeAt(0)).concat(3, 0, 0, 0, 0, size >> 7, size & 127),
+  );
+  writeFileSync(
+    path.join(core.libraryDir, `${id}.mp3`),
+    Buffer.concat([head, frame, content, Buffer.alloc(2000)]),
+  );
+  libraryIndex.set(id, { id, file: `${id}.mp3`, ext: 'mp3', title: id, artist: '', duration: 1, addedAt: 1 });
+}
+
+test('a cover that ffmpeg can’t make smaller is taken as it is, unless it would need gigabytes', async () => {
+  addSong('vast', 16_000);
+  addSong('usual', 600);
+  queueLocalCovers(['vast', 'usual']);
+  const isThere = (id: string) => existsSync(localCoverPath(id) ?? '');
+  await vi.waitFor(() => expect(isThere('usual')).toBe(true), { timeout: 20_000 });
+  expect(isThere('vast')).toBe(false);
+});
