@@ -4,7 +4,7 @@ import { LISTENS_KEY } from '../../../shared/listens/listen-db';
 import { STORES } from '../../../shared/sync/stores';
 import { MIX_FEEDBACK_KEY } from '../../library/albums/mix-rating';
 import { undoDelete } from '../../library/playlists/undo';
-import { MIXES_KEY } from '../../library/wave/daily-mixes';
+import { dropMixesUnderWay, MIXES_KEY } from '../../library/wave/daily-mixes';
 import { wave } from '../../library/wave/wave-list';
 import { WAVE_SKIPS_KEY } from '../../library/wave/wave-skips';
 import { emptyQueue } from '../../player/queue/queue';
@@ -64,6 +64,7 @@ export async function bringLibraryOf({ user }: { user: string }): Promise<boolea
     // It would play the former owner's songs into the newcomer's history.
     forgetQueueState();
     emptyQueue();
+    dropMixesUnderWay();
     // The home then chooses others.
     wave.tracks = [];
   });

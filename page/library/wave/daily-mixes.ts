@@ -73,22 +73,30 @@ export async function generateDailyMixes({ isQuiet = false } = {}): Promise<bool
   if (run) return true;
   const { day, profile, plans } = planDailyMixes();
   const mixes: DailyMix[] = [];
-  run = { mixes, plansLeft: plans.length, isQuiet };
+  const own: Run = { mixes, plansLeft: plans.length, isQuiet };
+  run = own;
   for (const { id, artists, seeds } of plans) {
     emit('plovik:mixes');
     const found = await recommend({ limit: MIX_SONGS, profile, seeds }).catch(() => null);
+    if (run !== own) return true;
     if (!found) break;
-    run.plansLeft--;
+    own.plansLeft--;
     const tracks = found.filter((song) => !isBlocked(song));
     if (tracks.length < FEWEST_SONGS) continue;
     mixes.push({ id, title: `Daily Mix ${mixes.length + 1}`, artists, tracks });
     save(day, withFormer(mixes));
   }
-  hasFailed = run.plansLeft > 0;
+  hasFailed = own.plansLeft > 0;
   run = null;
   if (!hasFailed) save(day, mixes.length ? mixes : withFormer(mixes));
   emit('plovik:mixes');
   return !hasFailed;
+}
+
+/** For another library in this one's place: what is still under way was planned for its owner. */
+export function dropMixesUnderWay(): void {
+  run = null;
+  unstored = null;
 }
 
 function withFormer(mixes: readonly DailyMix[]): DailyMix[] {

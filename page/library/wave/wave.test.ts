@@ -9,7 +9,7 @@ import { api } from '../../shell/api';
 import { togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { toggleBlockArtist } from '../blocks/blocks';
-import { areMixesDue, generateDailyMixes, readDailyMixes } from './daily-mixes';
+import { areMixesDue, dropMixesUnderWay, generateDailyMixes, readDailyMixes } from './daily-mixes';
 import { dropBlockedFromWave, loadWave, wave } from './wave-list';
 import { extendMyWaveQueue, playWave } from './wave-queue';
 import { getWaveAvoid, recordWaveSkip } from './wave-skips';
@@ -140,6 +140,15 @@ test('mixes that a full storage refuses still count as those of today', async ()
   answers(songs(9));
   await generateDailyMixes();
   expect(localStorage.getItem('plovik_daily_mixes')).toContain('Daily Mix 2');
+});
+
+test('mixes that are planned for one library don’t come into the next', async () => {
+  state.history = songs(4);
+  answers(songs(8));
+  const planned = generateDailyMixes();
+  dropMixesUnderWay();
+  await planned;
+  expect([readDailyMixes(), areMixesDue()]).toEqual([null, true]);
 });
 
 test('a thin answer leaves no gap among the mixes, and a failed request ends the run', async () => {
