@@ -4,7 +4,7 @@ import { isModestPicture } from './data-pictures';
 
 /** Names and addresses of a home's own network. The parser has written every IPv4 address with its four numbers. */
 const PRIVATE_HOST =
-  /^(?:0|10|127|169\.254|192\.168|172\.(?:1[6-9]|2\d|3[01])|100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7]))\.[\d.]+$|\.(?:localhost|local|internal|lan|home|home\.arpa)$/;
+  /^(?:0|10|127|169\.254|192\.168|172\.(?:1[6-9]|2\d|3[01])|100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7]))\.[\d.]+$|\.(?:localhost|localdomain|local|internal|intranet|private|corp|lan|home|home\.arpa)$/;
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

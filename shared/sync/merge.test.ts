@@ -328,6 +328,7 @@ describe('one copy', () => {
     'nas.local',
     'router',
     'localhost.',
+    'localhost.localdomain',
   ])('takes no cover at %s', (host) => {
     const copy = new Copy();
     const entry = { ...song('a'), thumbnail: `https://${host}/a.jpg` };
