@@ -135,7 +135,6 @@ describe.runIf(inWorld)('the film universe', () => {
   });
 
   test('music that starts pauses the film, and coming back finds the same page', async () => {
-    const before = await music();
     await site.getByRole('link', { name: 'Orbite' }).click();
     await site.getByRole('button', { name: 'Lecture', exact: true }).click();
     await expect.poll(isFilmPaused).toBe(false);
@@ -149,6 +148,7 @@ describe.runIf(inWorld)('the film universe', () => {
     await expect.poll(() => site.locator('#playing').textContent()).toContain(songs[1]?.title);
     await ear.until(true);
     expect(await isFilmPaused()).toBe(false);
+    const before = await music();
     await pressInBar('Musique');
     await expect.poll(isFilmPaused).toBe(true);
     await expect.poll(lastUniverse).toBe('music');

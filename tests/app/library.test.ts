@@ -69,7 +69,7 @@ describe.skipIf(!inWorld)('the library', () => {
     await world.network(false);
     await page.waitForFunction(() => !navigator.onLine);
     await search('Low Water');
-    await page.getByText('Offline: connect to the internet').waitFor();
+    await page.getByRole('paragraph').getByText('Offline: connect to the internet').waitFor();
     await world.network(true);
     await page.waitForFunction(() => navigator.onLine);
     await search('Low Water');
