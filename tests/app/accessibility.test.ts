@@ -118,7 +118,8 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
       await check('#view-discover', '#search-albums .sp-card');
       await page.locator('#search-input').blur();
       await checkView('#search-albums .sp-card', 'album', '.track-row');
-      await checkView('#search-artist-card', 'artist', '.track-row');
+      // Its place is there before its name.
+      await checkView('#search-artist-card:not([inert])', 'artist', '.track-row');
       for (const view of ['albums', 'artists', 'local', 'history']) await checkView(`#nav-${view}`, view);
       await checkOpened('#btn-toggle-presets-drawer', '#rail-drawer');
       await checkOpened('#btn-toggle-playlists-drawer', '#rail-drawer', '#playlists-list > *');
