@@ -10,6 +10,8 @@ import { bareAddressOf, listSongs, openSongs } from './songs';
 const PLAYING_S = 30;
 /** By then the song has been copied to the disk, which is no part of playing it. */
 const COPIED_S = 20;
+/** A page that was just hidden frees its memory once, which is work as well, but not that of playing. */
+const FREED_S = 20;
 
 const against = 'a bare audio element';
 const unit = 'ms a second';
@@ -59,7 +61,7 @@ async function costs(calmOne: Application, fullOne: Application, bare: Applicati
   await wait(COPIED_S * 1000);
   const shown = await compare();
   await Promise.all([calmOne, fullOne].map(hide));
-  await wait(3000);
+  await wait(FREED_S * 1000);
   return [...shown, ...(await compare())];
 }
 
