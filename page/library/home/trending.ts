@@ -16,6 +16,8 @@ const FRESH_MS = 3_600_000;
 const WAITING_CARDS = 4;
 
 let trendingLoadedAt = 0;
+/** This run's own, which a full storage may have refused to keep. */
+let loaded: readonly Track[] = [];
 /** A second try goes on out of sight: waiting cards that come and go would shake the page. */
 let hasFailed = false;
 let firstChart: Promise<Track[] | null> | undefined;
@@ -42,14 +44,18 @@ export async function renderTrending(): Promise<void> {
   trendingLoadedAt = Date.now();
   const fresh = await (firstChart ?? fetchChart());
   firstChart = undefined;
-  if (fresh) storeSongs(CHART_KEY, { at: Date.now(), tracks: fresh });
-  const chart = fresh ?? keptChart();
+  if (fresh) {
+    loaded = fresh;
+    storeSongs(CHART_KEY, { at: Date.now(), tracks: fresh });
+  }
+  const chart = keptChart();
   hasFailed = !chart.length;
   if (hasFailed) trendingLoadedAt = 0;
   draw(chart);
 }
 
-function keptChart(): Track[] {
+function keptChart(): readonly Track[] {
+  if (loaded.length) return loaded;
   const stored = safeJson(CHART_KEY, null);
   return isRecord(stored) ? cleanSongs(stored.tracks) : [];
 }

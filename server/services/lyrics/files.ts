@@ -26,11 +26,15 @@ function ownName({ title, artist }: SongName): SongName {
   return { title, artist: withoutTopic(artist.trim()) };
 }
 
+/** Earlier versions knew many an artist by the name of a channel. */
+function namesOf(song: SongName): SongName[] {
+  const own = ownName(song);
+  return [own, { ...own, artist: `${own.artist} - Topic` }];
+}
+
 /** The listener's own lyrics; empty where they were removed, null where there never were any. */
 export function readCustomLyrics(song: SongName): string | null {
-  const own = ownName(song);
-  // Earlier versions knew many an artist by the name of a channel.
-  const names = [own, { ...own, artist: `${own.artist} - Topic` }];
+  const names = namesOf(song);
   const files = names.map((name) => path.join(core.customLyricsDir, `${keyOf(name)}.lrc`));
   if (hasOlderNames(song)) files.push(...names.map(legacyCustomLyricsPath));
   return files.map(read).find((text) => text !== null) ?? null;
@@ -43,14 +47,15 @@ export function writeCustomLyrics(song: SongName, lyrics: string): void {
 
 /** A blank copy is what a crash or a full disk left behind: it counts as none. */
 export function readFetchedLyrics(song: SongName, source: LyricsSource): string | null {
-  const files = [getFetchedLyricsPath(song, source)];
-  if (source === 'lrclib' && hasOlderNames(song)) files.push(legacyFetchedLyricsPath(song));
+  const names = namesOf(song);
+  const files = names.map((name) => getFetchedLyricsPath(name, source));
+  if (source === 'lrclib' && hasOlderNames(song)) files.push(...names.map(legacyFetchedLyricsPath));
   return files.map(read).find((text) => text?.trim()) ?? null;
 }
 
 export function keepFetchedLyrics(song: SongName, source: LyricsSource, lyrics: string): void {
   try {
-    write(getFetchedLyricsPath(song, source), lyrics);
+    write(getFetchedLyricsPath(ownName(song), source), lyrics);
   } catch (error) {
     log('warn', "[lyrics] a copy can't be written", error);
   }
@@ -61,7 +66,7 @@ function getCustomLyricsPath(song: SongName): string {
 }
 
 function getFetchedLyricsPath(song: SongName, source: LyricsSource): string {
-  return path.join(core.lyricsDir, `${lyricsKey(song)}${source === 'genius' ? '_genius' : ''}.lrc`);
+  return path.join(core.lyricsDir, `${keyOf(song)}${source === 'genius' ? '_genius' : ''}.lrc`);
 }
 
 /** The names of earlier versions made "_" of every other letter, so that different songs shared one file. */
