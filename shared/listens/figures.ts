@@ -45,7 +45,7 @@ export interface EncoreStats {
 }
 
 const DAY_MS = 86_400_000;
-const BETWEEN_ARTISTS = betweenArtists(',&', 'x|feat|ft');
+const BETWEEN_ARTISTS = betweenArtists(',&', 'x|featuring|feat|ft');
 
 /** This device's database comes first: its names for a song win. */
 export function figuresOf(sources: readonly ListenDb[], period: Period, today: Date): EncoreStats {

@@ -79,6 +79,7 @@ test('songs rank by plays, then seconds, under the names that people use', () =>
 
 test.each([
   [['Nova, Kite', 'Nova & Kite', 'Nova x Kite', 'Nova feat. Kite', 'nova ft Kite', 'Nova X'], ['Nova']],
+  [['Nova', 'Nova featuring Kite'], ['Nova']],
   [
     ['Feather', 'FTISLAND', 'X Ambassadors', 'Daft Xylo', ''],
     ['Feather', 'FTISLAND', 'X Ambassadors', 'Daft Xylo'],
