@@ -1,5 +1,6 @@
 /** Puts a playlist, or the playing song, into a link on the clipboard. */
 
+import { withoutTopic } from '../../../shared/names';
 import { copyText } from '../../shell/clipboard';
 import { closeModal, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
@@ -60,7 +61,7 @@ function sharePlayingSong(): void {
   if (!track) showToast(Tm('Nothing is playing'));
   else if (isOwnFile(track)) showToast(Tm("Songs from your own files can't be shared"));
   else {
-    const name = [track.title, track.artist].filter(Boolean).join(' · ') || 'A song';
+    const name = [track.title, withoutTopic(track.artist || '')].filter(Boolean).join(' · ') || 'A song';
     void sharePlaylist({ name, tracks: [track] });
   }
 }

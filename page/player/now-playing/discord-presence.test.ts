@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { on } from '../../shell/events';
 import { setUpElementEvents } from '../element-events';
 import { type FakeAudio, fakePlayer, song } from '../for-tests/fake-player';
 import { saveQueueState } from '../queue/queue-store';
@@ -75,4 +76,12 @@ test("after a start, yesterday's song isn't shown before it plays", async () => 
   togglePlayPause();
   await hear();
   expect(status().at(-1)).toBe('one Band');
+});
+
+test("a song stored under its channel's name goes out under the artist's", async () => {
+  const artists: (string | undefined)[] = [];
+  onTestFinished(on('selvo:music-now', ({ song }) => void artists.push(song?.artist)));
+  void playList({ songs: [song('one', { artist: 'Band - Topic' })], from: 0, as: 'list' });
+  await hear();
+  expect([status(), artists.at(-1)]).toEqual([['one Band'], 'Band']);
 });

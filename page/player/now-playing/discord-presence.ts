@@ -1,5 +1,6 @@
 /** What Discord may show of the music. The host keeps the connection; this decides what it is given. */
 
+import { withoutTopic } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId, el } from '../../shell/elements';
@@ -53,7 +54,7 @@ export function describePresence(track: Track & { album?: string }): PresenceTra
   const isPublic = /^https?:\/\//.test(cover) && !cover.includes('127.0.0.1');
   return {
     title: track.title || 'Unknown Track',
-    artist: track.artist || 'Unknown Artist',
+    artist: withoutTopic(track.artist || '') || 'Unknown Artist',
     album: track.album || '',
     platform: track.platform || '',
     duration: Number.isFinite(length) && length > 0 ? length / rate : 0,

@@ -37,7 +37,7 @@ export function updateMediaSession(): void {
   const track = state.currentTrack;
   const cover = getTrackThumbUrl(track);
   const art = cover.startsWith('https://') ? cover : '';
-  const song = track && { title: track.title || '', artist: track.artist || '', art };
+  const song = track && { title: track.title || '', artist: withoutTopic(track.artist || ''), art };
   emit('selvo:music-now', { song, isPlaying: state.isPlaying });
 
   const session = navigator.mediaSession;
