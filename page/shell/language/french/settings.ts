@@ -33,9 +33,9 @@ export const settings = {
   'Minimize to tray on close': 'Réduire dans la zone de notification',
   'Keep running in background when window is closed':
     'SELVO continue en arrière-plan quand tu fermes la fenêtre',
-  'Global media keys': 'Touches multimédias globales',
-  'Play, pause and skip from the keyboard while SELVO is in the background':
-    'Lecture, pause et titre suivant au clavier, même quand SELVO est en arrière-plan',
+  'Legacy media key capture (Windows)': 'Ancienne capture des touches multimédias (Windows)',
+  'Leave off to use the Windows media overlay and lock screen controls. Turning this on takes media keys away from the overlay':
+    'Laisse désactivé pour garder les commandes multimédias de Windows et de l’écran de verrouillage. Activé, les touches multimédias ne passent plus par elles',
   'Stream timeout': 'Délai d’attente du flux',
   'How long a song may load nothing before SELVO gives up on it':
     'Délai au bout duquel SELVO abandonne un titre qui ne se charge pas',
