@@ -11,7 +11,7 @@ export function setUpSliderTicks(): void {
   whenShown('settings', addMissingTicks);
 }
 
-function addMissingTicks(): void {
+export function addMissingTicks(): void {
   for (const slider of document.querySelectorAll<HTMLInputElement>('#view-settings .pill-range')) {
     if (stepsOf(slider).length <= MOST_STEPS + 1) addSliderTicks(slider);
     else placeUsualHint(slider);
