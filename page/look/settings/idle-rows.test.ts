@@ -17,3 +17,17 @@ test('a row that Slow phone sets anew at each start says so', () => {
   set('slowPhone', false);
   expect(whyIdle()).toBeNull();
 });
+
+test('the cover background asks for the automatic look only where that isn’t chosen', () => {
+  // An account without the right to own colours.
+  globalThis.SELVO_DEV_SERVER = 'https://selvo.example';
+  document.body.innerHTML = `<div id="view-settings" class="active"><div class="setting-item">
+    <div class="setting-name">Cover background</div><button data-adv="cover_bg"></button></div></div>`;
+  setUpIdleRows();
+  const whyIdle = (mode: 'auto' | 'dark') => {
+    set('themeMode', mode);
+    document.querySelector('button')?.click();
+    return document.querySelector('.setting-name')?.getAttribute('data-idle');
+  };
+  expect([whyIdle('dark'), whyIdle('auto')]).toEqual(['Needs Auto (album)', null]);
+});

@@ -21,7 +21,8 @@ const has = (name: string) => document.body.classList.contains(name);
 const perf: Obstacle = () => has('perf') && T('Off in performance mode');
 const frameCap: Obstacle = () => has('perf') && T('Limited in performance mode');
 const stillness: Obstacle = () => get('reduceMotion') && T('Off while motion is reduced');
-const ownColours: Obstacle = () => !followsCover() && T('Needs Auto (album)');
+/** Covers lie behind the page also where the account may not wear their colours. */
+const ownColours: Obstacle = () => get('themeMode') !== 'auto' && T('Needs Auto (album)');
 const coverColours: Obstacle = () => followsCover() && T('Set by the cover');
 const grey: Obstacle = () => has('intensity-zero') && !followsCover() && T('Needs more intensity');
 const noCover: Obstacle = () => !get('coverBackground') && T('Needs the cover background');
