@@ -8,7 +8,7 @@ import type { Application } from './application';
 import earlier from './earlier-storage/2.2.11.json';
 
 /** Without a choice of the listener, the computer decides. */
-const OF_THE_COMPUTER = ['interface: Profil de l’appareil', 'advanced: Fluidité du visualiseur'];
+const OF_THE_COMPUTER = ['interface: Profil de l’appareil', 'advanced: frameRate'];
 
 describe.skipIf(!inWorld)('the storage of version 2.2.11', () => {
   let app: Application;
@@ -24,26 +24,31 @@ describe.skipIf(!inWorld)('the storage of version 2.2.11', () => {
   });
   afterAll(() => app?.close());
 
-  /** Each row of Settings by its name, with what its controls say; also those that only other systems show. */
+  /**
+   * Each row of Settings by its control, and what that is set to; also those that only other systems show. Words, which
+   * may change, stand only for controls without a name of their own.
+   */
   async function rows(): Promise<Record<string, string>> {
     const found = await page.locator('.settings-section .setting-item').evaluateAll((all) =>
-      all.map((row) => {
-        const words = (part: string) => row.querySelector(part)?.textContent.replace(/\s+/g, ' ').trim();
-        const isOn = row.querySelector('.effect-switch-btn')?.classList.contains('active');
-        const controls = [
-          isOn === undefined ? '' : isOn ? 'on' : 'off',
-          row.querySelector('select')?.value,
-          row.querySelector<HTMLInputElement>('input[type="range"]')?.value,
-          words('.m3-dropdown-trigger'),
-          words('.segmented .active'),
-        ];
-        const category = row.closest('section')?.dataset.cat;
-        return [`${category}: ${words('.setting-name')}`, controls.filter(Boolean).join(' | ')] as const;
+      all.flatMap((row) => {
+        const control = row.querySelector<HTMLElement>(
+          '.effect-switch-btn, input[type="range"], .m3-dropdown, .segmented',
+        );
+        if (!control) return [];
+        const name = control.dataset.setting || control.id || row.querySelector('.setting-name')?.textContent;
+        const chosen =
+          control.querySelector<HTMLElement>('.selected, .active') ??
+          // A long menu is filled when it opens.
+          control.querySelector<HTMLElement>('.m3-dropdown-trigger');
+        const value = control.matches('.effect-switch-btn')
+          ? control.matches('.active')
+          : control instanceof HTMLInputElement
+            ? control.value
+            : (chosen?.dataset.value ?? chosen?.textContent.trim());
+        return [[`${row.closest('section')?.dataset.cat}: ${name}`, String(value)] as const];
       }),
     );
-    return Object.fromEntries(
-      found.filter(([name, controls]) => controls && !OF_THE_COMPUTER.includes(name)),
-    );
+    return Object.fromEntries(found.filter(([name]) => !OF_THE_COMPUTER.includes(name)));
   }
 
   const titles = (list: string) => page.locator(`${list} .track-title`).allTextContents();
