@@ -83,9 +83,9 @@ describe.runIf(inWorld)('the anime universe', () => {
     await expect.poll(() => site.locator('.banner:visible').count()).toBe(0);
     expect([...(await world.asked(AD_HOST)), ...(await world.asked(`${ANIME_HOST}/counter`))]).toEqual([]);
     const ground = () => getComputedStyle(document.body).backgroundColor;
-    expect(await site.evaluate(ground)).toBe(
-      await page.locator('.anime-layer').evaluate((layer) => getComputedStyle(layer).backgroundColor),
-    );
+    const groundAround = () =>
+      page.locator('.anime-layer').evaluate((layer) => getComputedStyle(layer).backgroundColor);
+    await expect.poll(async () => (await site.evaluate(ground)) === (await groundAround())).toBe(true);
 
     expect(await musicPlays()).toBe(true);
     await bar('Next').click();

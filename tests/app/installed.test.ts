@@ -39,7 +39,7 @@ describe.skipIf(!inWorld)('the installed application', () => {
     await app.page.evaluate(() => window.hostAPI?.restartApp());
     app = await app.restarted();
     const status = readdirSync('/proc')
-      .filter((id) => /^\d+$/.test(id) && readlinkSync(`/proc/${id}/exe`) === installed)
+      .filter((id) => /^\d+$/.test(id) && programOf(id) === installed)
       .map((id) => readFileSync(`/proc/${id}/status`, 'utf8'));
     expect(status).toEqual([expect.stringMatching(/^NoNewPrivs:\t0$/m)]);
 
@@ -50,3 +50,12 @@ describe.skipIf(!inWorld)('the installed application', () => {
     await ended;
   });
 });
+
+function programOf(id: string): string {
+  try {
+    return readlinkSync(`/proc/${id}/exe`);
+  } catch {
+    // It has ended since it was listed.
+    return '';
+  }
+}

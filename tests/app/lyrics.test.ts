@@ -112,7 +112,8 @@ describe.skipIf(!inWorld)('lyrics', () => {
       const { start, end } = lineOf(upload, 2);
       await singer.pauseAt((start + end) / 2);
       await page.locator('#lyric-line-2.active').waitFor();
-      return Number(
+      // Until the line has been painted, it has none.
+      return Number.parseFloat(
         await page.locator('.active > .lyric-fill').evaluate(({ style }) => style.getPropertyValue('--k')),
       );
     };
@@ -130,7 +131,7 @@ describe.skipIf(!inWorld)('lyrics', () => {
     await world.trouble('music.163.com', { refused: true });
     await play(second);
     await page.locator('#btn-lyrics-mode').dblclick();
-    expect(await swept(second)).toBeGreaterThan(0.4);
+    await eventually(() => swept(second)).toBeGreaterThan(0.4);
   });
 
   test('the mini player shows the lines, the sung word marked', async () => {
