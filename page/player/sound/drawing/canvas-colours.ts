@@ -20,7 +20,7 @@ export function canvasColours(): CanvasColours {
 }
 
 /** After every change of the look; what stands still is drawn once more. */
-export function refreshCachedThemeColors(): void {
+export function refreshCachedThemeColours(): void {
   colours = null;
   wakeRenderLoop();
 }
