@@ -12,7 +12,7 @@ import { setUpHighlight } from './view/highlight';
 import { setUpMiniLyrics } from './view/mini';
 
 export function setUpLyrics(): void {
-  on('plovik:song-starts', reloadLyrics);
+  on('plovik:song-started', reloadLyrics);
   on('plovik:song-renamed', (track) => isSameTrack(track, state.currentTrack) && reloadLyrics());
   // The song that came back from the last run has its lyrics before it plays.
   on('plovik:ready', reloadLyrics);

@@ -84,7 +84,7 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     updateMediaPositionState();
     wakeRenderLoop();
     void audioEngine.resumeAudioContext();
-    emit('plovik:plays');
+    emit('plovik:playing');
   },
 
   playing() {

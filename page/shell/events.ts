@@ -36,7 +36,7 @@ export interface PageEvents {
   /** The now-playing view shows another song. */
   'plovik:track': Track;
   /** A song was started and is on show; its sound is on its way. */
-  'plovik:song-starts': Track;
+  'plovik:song-started': Track;
   /** The address of the cover on show; empty for a song without one. */
   'plovik:cover': string;
   /** That cover failed, and this one is tried. */
@@ -48,7 +48,7 @@ export interface PageEvents {
   /** The listener gave a song another cover or banner, here or on another device. */
   'plovik:song-art': undefined;
   /** The audio element was set going. */
-  'plovik:plays': undefined;
+  'plovik:playing': undefined;
   /** The audio element stopped. */
   'plovik:paused': undefined;
   /** The play buttons are about to change: to playing, paused or loading. */

@@ -43,7 +43,7 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
       Reflect.deleteProperty(audio, 'playbackRate');
       audio.playbackRate = 1;
       audio.currentTime = audio.duration - 1;
-      await next(window, 'plovik:song-starts');
+      await next(window, 'plovik:song-started');
     }, LISTENS_KEY);
   }
 

@@ -32,11 +32,11 @@ export function followPlaying(): void {
     notePlaying(song, Math.floor(currentPosition()));
     announce(ownPlaying(), null);
   };
-  on('plovik:song-starts', () => {
+  on('plovik:song-started', () => {
     beganInPrivate = isPrivateSession();
   });
   on('plovik:track', () => state.isPlaying && tell());
-  on('plovik:plays', tell);
+  on('plovik:playing', tell);
   on('plovik:paused', tell);
   on('plovik:playing-elsewhere', offerToContinue);
   offerToContinue();

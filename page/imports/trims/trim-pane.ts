@@ -162,6 +162,6 @@ export function setupTrimmer(): void {
   byId('btn-trim-save')?.addEventListener('click', () => void save());
   byId('btn-trim-reset')?.addEventListener('click', reset);
   on('plovik:position', updateTrimPlayhead);
-  on('plovik:song-starts', updateTrimPlayhead);
+  on('plovik:song-started', updateTrimPlayhead);
   window.addEventListener('resize', updateTrimmerUI);
 }

@@ -47,7 +47,7 @@ function followPlayer(): void {
   on('plovik:song-renamed', whileOpen(updateTvKaraokeMeta));
   on('plovik:lyrics', whileOpen(syncTvLayout));
   on('plovik:output', whileOpen(updateTvkOutput));
-  for (const change of ['plovik:play-state', 'plovik:plays', 'plovik:paused'] as const)
+  for (const change of ['plovik:play-state', 'plovik:playing', 'plovik:paused'] as const)
     on(change, syncWakeLock);
   document.addEventListener('visibilitychange', () => {
     syncWakeLock();

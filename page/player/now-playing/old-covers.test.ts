@@ -17,7 +17,7 @@ test('memory is given back once in a dozen songs, and not before the new one sou
   vi.stubGlobal('hostAPI', { trimMemory });
   setUpOldCovers();
   setTrackLoading(true);
-  for (let count = 0; count < 20; count++) emit('plovik:song-starts', song(`song${count}`));
+  for (let count = 0; count < 20; count++) emit('plovik:song-started', song(`song${count}`));
   await vi.advanceTimersByTimeAsync(100);
   expect(trimMemory).not.toHaveBeenCalled();
   setTrackLoading(false);

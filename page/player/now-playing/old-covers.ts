@@ -10,7 +10,7 @@ const SONGS_KEPT = 12;
 
 export function setUpOldCovers(): void {
   let songs = 0;
-  on('plovik:song-starts', () => {
+  on('plovik:song-started', () => {
     if (++songs % SONGS_KEPT === 0) void soundFirst().then(() => window.hostAPI?.trimMemory());
   });
 }

@@ -77,7 +77,7 @@ export function readQueueState(): QueueState | null {
 }
 
 export function setUpQueueSaves(): void {
-  on('plovik:song-starts', () => {
+  on('plovik:song-started', () => {
     if (!isPrivate || isPrivateSession()) return;
     isPrivate = false;
     scheduleQueueSave();
