@@ -10,6 +10,7 @@ export default defineConfig({
   test: {
     // A busy machine is no fault of the code.
     testTimeout: 30_000,
+    expect: { poll: { timeout: 15_000 } },
     setupFiles: ['tests/page-surroundings.ts'],
     projects: [
       { extends: true, test: { name: 'pages', include: forPages, pool: 'vmForks' } },

@@ -65,7 +65,7 @@ test.each([
   handle('get-server-token', look);
   const { event } = send('get-server-token', ownPage, windowPage);
   expect(event.returnValue).toBeUndefined();
-  await vi.waitFor(() => expect(event.returnValue).toBe(value));
+  await expect.poll(() => event.returnValue).toBe(value);
 });
 
 const sent: unknown[] = [];

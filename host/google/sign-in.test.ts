@@ -37,7 +37,7 @@ test.each([
     vi.spyOn(process, 'platform', 'get').mockReturnValue(system);
     const parent = {} as BrowserWindow;
     const answer = login(parent, 'default');
-    await vi.waitFor(() => expect(opened).toHaveLength(1));
+    await expect.poll(() => opened).toHaveLength(1);
     const [window] = opened.splice(0);
     expect(window).toMatchObject({ options: { parent, modal } });
     window?.emit('closed');

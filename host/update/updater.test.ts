@@ -158,7 +158,7 @@ test('tidying up spares the download under way, and a second check waits for it'
   const checking = own.check(true);
   await begun;
   const partial = join(dir, 'app-2.3.0.asar.part');
-  await vi.waitUntil(() => existsSync(partial));
+  await expect.poll(() => existsSync(partial)).toBe(true);
   await own.cleanUp();
   expect(existsSync(partial)).toBe(true);
   expect((await own.check(true)).downloading).toBe('2.3.0');
@@ -172,7 +172,7 @@ test('a download that has gone silent is given up', async () => {
   const { updater: own } = updater();
   answers['/api/maj/pc-2.3.0.asar.gz'] = (_, response) => response.write(packed.subarray(0, 100_000));
   const checking = own.check(true);
-  await vi.waitUntil(() => existsSync(join(dir, 'app-2.3.0.asar.part')));
+  await expect.poll(() => existsSync(join(dir, 'app-2.3.0.asar.part'))).toBe(true);
   vi.advanceTimersByTime(60_000);
   expect((await checking).failed).toBe(true);
   expect(archives()).toEqual([]);

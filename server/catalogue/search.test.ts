@@ -76,7 +76,7 @@ test('equal searches get one ranked answer, and the first song found is prepared
   expect(second).toEqual(first);
   expect(await search('q=rain&limit=20')).toEqual(first);
   expect(directYoutubeSearch).toHaveBeenCalledTimes(1);
-  await vi.waitFor(() => expect(prefetchTrack).toHaveBeenCalledWith(expect.objectContaining({ id: 'a' })));
+  await expect.poll(() => prefetchTrack).toHaveBeenCalledWith(expect.objectContaining({ id: 'a' }));
 });
 
 test.each([

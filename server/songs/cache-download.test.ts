@@ -115,7 +115,7 @@ test('one copy at a time, however many ask', async () => {
 test('a copy gives way to the song being started, without a second try and without a grudge', async () => {
   ffmpeg('touch "$out"; sleep 600');
   const copy = cache();
-  await vi.waitFor(() => expect(stored()).toEqual(['song.temp.opus']));
+  await expect.poll(stored).toEqual(['song.temp.opus']);
   stopPrefetching('other');
   expect(await copy).toEqual(['copy']);
   expect(stored()).toEqual([]);

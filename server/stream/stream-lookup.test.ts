@@ -92,19 +92,19 @@ test('of five songs asked for quickly the last is served first, and no lookup of
     const gone = new AbortController();
     return { gone, answer: ask({ id }, gone.signal).catch(() => 'left') };
   });
-  await vi.waitFor(() => expect(ytdlpQueue.stats()).toMatchObject({ running: { play: 2 }, pending: 2 }));
+  await expect.poll(() => ytdlpQueue.stats()).toMatchObject({ running: { play: 2 }, pending: 2 });
   const last = ask({ id: 'song-number5' });
   for (const { gone } of skipped) gone.abort();
   expect(await last).toBe('https://203.0.113.9/song-number5');
   expect(asked().filter((id) => /[34]$/.test(id))).toEqual([]);
-  await vi.waitFor(() => expect(ytdlpQueue.stats().running.total).toBe(0));
+  await expect.poll(() => ytdlpQueue.stats().running.total).toBe(0);
 });
 
 test('a lookup that its listener left goes on while nothing else is asked for', async () => {
   ytDlp(`until [ -e '${home}/go' ]; do sleep 0.01; done; ${FOUND}`);
   const gone = new AbortController();
   const left = ask({ id: 'left-alone1' }, gone.signal).catch(() => 'left');
-  await vi.waitFor(() => expect(asked()).toEqual(['left-alone1']));
+  await expect.poll(asked).toEqual(['left-alone1']);
   gone.abort();
   expect(await left).toBe('left');
   writeFileSync(`${home}/go`, '');

@@ -71,7 +71,7 @@ test('a run past its time limit ends and counts as a failure', async () => {
 
 test('stopping a program ends what it has started too, even when it won’t listen', async () => {
   const stubborn = new Program('sh', ['-c', 'trap "" TERM; sleep 600 & echo up; wait; wait']);
-  await vi.waitFor(() => expect(stubborn.output).toContain('up'));
+  await expect.poll(() => stubborn.output).toContain('up');
   stubborn.stop();
   expect(await stubborn.ended).toBe(null);
 });
@@ -84,7 +84,7 @@ test('the song being started ends the preparation of other songs, and only that'
   const runs = { song: prepare('song'), other: prepare('other') };
   const copies = { song: { stop: vi.fn() }, other: { stop: vi.fn() } };
   for (const [id, copy] of Object.entries(copies)) yieldingDownloads.set(id, copy);
-  await vi.waitFor(() => expect(lines.filter((line) => line.includes('spawn [prefetch/'))).toHaveLength(2));
+  await expect.poll(() => lines.filter((line) => line.includes('spawn [prefetch/'))).toHaveLength(2);
 
   stopPrefetching('song');
   expect(await runs.other).toBe('CANCELLED');

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld } from '../world/control';
 import { Application } from './application';
 
@@ -129,7 +129,7 @@ describe.skipIf(!inWorld)('own files', () => {
     await encoding;
     await page.getByRole('button', { name: 'Cancel' }).click();
     await toast().filter({ hasText: 'Download cancelled' }).waitFor();
-    await vi.waitUntil(() => !readdirSync(join(folder, '.tmp')).length);
+    await expect.poll(() => readdirSync(join(folder, '.tmp'))).toEqual([]);
     expect(readFileSync(join(folder, name)).equals(saved)).toBe(true);
   });
 

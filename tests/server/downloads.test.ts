@@ -43,7 +43,7 @@ const unfinished = () => readdirSync(path.join(folder, '.tmp'));
 
 /** Resolves once yt-dlp has written the half of a song. */
 const halfWritten = () =>
-  vi.waitUntil(() => readdirSync(folder, { recursive: true }).some((name) => /fetched/.test(String(name))));
+  expect.poll(() => readdirSync(folder, { recursive: true }).join()).toContain('fetched');
 
 const inspect = (name: string) => inspectFile(path.join(folder, name));
 
@@ -130,7 +130,7 @@ test.runIf(inWorld)('a cancelled download leaves the older file as it was, and n
   await halfWritten();
   listener.abort();
   await expect(download).rejects.toThrow('aborted');
-  await vi.waitUntil(() => !unfinished().length);
+  await expect.poll(unfinished).toEqual([]);
   expect(readFileSync(file, 'utf8')).toBe('older copy');
 
   // Right after it the same song can be saved, beside a file that may be the listener's own.

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ownAddress } from '../../server/core';
 import type { ApiPath } from '../../shared/api';
 import { isDiskFull } from '../../shared/disk-full';
@@ -36,11 +36,9 @@ test.runIf(inWorld)(
     await post('/api/library-update', { id, duration: 1 });
     expect(await list()).toMatchObject([{ id, platform: 'local', title: 'Low Water', artist, duration: 1 }]);
 
-    const [song] = await vi.waitUntil(async () => {
-      const songs = await list();
-      return songs[0]?.thumbnail && songs;
-    });
-    const cover = await fetch(song?.thumbnail ?? '');
+    const thumbnail = async () => (await list())[0]?.thumbnail;
+    await expect.poll(thumbnail).toBeTruthy();
+    const cover = await fetch((await thumbnail()) ?? '');
     expect((await cover.arrayBuffer()).byteLength).toBeGreaterThan(1000);
 
     await stopServer();

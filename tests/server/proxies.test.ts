@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { rememberStreamHeaders } from '../../server/stream/stream-memory';
 import { credit, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
@@ -115,7 +115,7 @@ test.runIf(inWorld)('a cover is fetched once and then kept, whatever becomes of 
   const url = `https://${covers}/front.jpg`;
   const first = await ask('/api/image-proxy', { url });
   expect(first).toMatchObject({ status: 200, headers: { 'content-type': 'image/gif' } });
-  await vi.waitUntil(() => readdirSync(core.thumbnailsDir).some((name) => name.endsWith('.img')));
+  await expect.poll(() => readdirSync(core.thumbnailsDir).join()).toContain('.img');
   await world.trouble(covers, { refused: true });
   expect(String((await ask('/api/image-proxy', { url })).body)).toBe(picture);
   expect(await world.asked(covers)).toHaveLength(1);

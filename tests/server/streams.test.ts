@@ -181,7 +181,7 @@ test.runIf(inWorld)('of songs skipped quickly the last is served first, and no p
   }
   const stream = await lookUp(songQuery('All My Coats'));
   expect(await hear(stream)).toBe(songCalled('All My Coats').pitch);
-  await vi.waitUntil(() => !runningCommands().some((command) => command.includes('/yt-dlp')));
+  await expect.poll(() => runningCommands().filter((command) => command.includes('/yt-dlp'))).toEqual([]);
 });
 
 function runningCommands(): string[] {

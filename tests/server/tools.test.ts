@@ -89,13 +89,12 @@ test.runIf(inWorld)('a program installed by hand is seen, and one too old replac
 });
 
 test.runIf(inWorld)('shows how far a download has come', async () => {
-  await world.trouble('*', { about: YT_DLP, over: 500 });
+  await world.trouble('*', { about: YT_DLP, over: 2000 });
   const ended = install();
-  const seen = await vi.waitUntil(async () => {
-    const { progress } = await status();
-    return progress.percent > 0 && progress;
-  });
-  expect(seen).toMatchObject({ status: 'downloading', tool: 'yt-dlp' });
+  const percent = expect.toSatisfy((value: number) => value > 0);
+  await expect
+    .poll(async () => (await status()).progress, { interval: 20 })
+    .toMatchObject({ status: 'downloading', tool: 'yt-dlp', percent });
   await ended;
 });
 

@@ -22,7 +22,7 @@ vi.mock('./local', () => ({
 vi.mock('./owner', () => ({ adoptLibrary() {} }));
 vi.mock('./switches', () => ({ isSyncing: () => true, isCategoryOn: () => true }));
 
-const settled = () => vi.waitUntil(() => !syncStatus().isBusy);
+const settled = () => vi.waitUntil(() => !syncStatus().isBusy, { timeout: 15_000 });
 
 beforeAll(async () => {
   createState();

@@ -21,7 +21,7 @@ test("a song's link is called after the song and its artist, not the channel", a
     duration: 60,
   };
   document.getElementById('btn-share-track')?.click();
-  await vi.waitFor(() => expect(copyText).toHaveBeenCalled());
+  await expect.poll(() => copyText).toHaveBeenCalled();
   const link = vi.mocked(copyText).mock.calls[0]?.[0];
   expect((await PlovikShare.decode(PlovikShare.payloadFrom(link))).name).toBe('Tide · Nova');
 });

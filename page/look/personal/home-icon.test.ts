@@ -35,7 +35,7 @@ test('a picked picture becomes the icon, a video does not', async () => {
   open('classic');
   document.getElementById('btn-pick-custom-home-icon')?.click();
   document.getElementById('btn-pick-custom-home-icon')?.click();
-  await vi.waitFor(() => expect(document.body.textContent).toContain('Pick an image for the icon'));
+  await expect.poll(() => document.body.textContent).toContain('Pick an image for the icon');
   expect(shown()).toEqual([OWN, undefined]);
   expect(localStorage.getItem(KEY)).toBe(OWN);
 });

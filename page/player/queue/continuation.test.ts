@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { emit, on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { type FakeServer, fakePlayer, queueIds, song } from '../for-tests/fake-player';
@@ -95,5 +95,5 @@ test('a last song that was repeated gets its successors as soon as the repeat en
   expect(batches).toBe(0);
   state.repeatMode = 'off';
   emit('plovik:modes');
-  await vi.waitFor(() => expect(queueIds()).toMatch(/^a \[b\] .* r1-9$/));
+  await expect.poll(queueIds).toMatch(/^a \[b\] .* r1-9$/);
 });

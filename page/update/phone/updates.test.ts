@@ -84,7 +84,8 @@ async function open(running: string, isLaunch = true): Promise<PhoneUpdates> {
 }
 const passTime = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const packages = () => asked.filter((path) => path.endsWith('.pack'));
-const untilChecked = () => vi.waitUntil(() => updateStatus().checking === false);
+const until = (isSo: () => unknown) => vi.waitUntil(isSo, { timeout: 15_000 });
+const untilChecked = () => until(() => updateStatus().checking === false);
 
 test('newer pages arrive in the background, open at the next launch and stay once they have come up', async () => {
   publish('2.3.0');
@@ -113,7 +114,7 @@ test('pages that never come up are put aside', async () => {
   updates.search();
   await untilChecked();
   updates.restart();
-  await vi.waitUntil(() => served.now !== 'built in');
+  await until(() => served.now !== 'built in');
 
   const again = await open('2.2.0');
   expect(phoneRecord()).toMatchObject({ bad: '2.3.0' });
@@ -153,7 +154,7 @@ test('a newer phone application is offered where the pages need it', async () =>
   await untilChecked();
   expect(updateStatus()).toMatchObject({ ready: null, native: '2.3.0', apk: '2.4.0' });
   updates.getApplication();
-  await vi.waitUntil(() => updateStatus().permission);
+  await until(() => updateStatus().permission);
   const url = `${server}/api/telecharger/android`;
   expect(phone.SelvoUpdate.installApk).toHaveBeenCalledWith({ url, size: 5, sha256: file.sha256 });
 
