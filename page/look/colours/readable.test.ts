@@ -7,11 +7,7 @@ import { makeReadable } from './readable';
 const range = (from: number, to: number, step: number) =>
   Array.from({ length: Math.floor((to - from) / step) + 1 }, (_, index) => from + index * step);
 
-const accents = range(0, 330, 30).flatMap((hue) => [
-  hslToHex(hue, 100, 50),
-  hslToHex(hue, 60, 20),
-  hslToHex(hue, 15, 85),
-]);
+const accentsOf = (hue: number) => [hslToHex(hue, 100, 50), hslToHex(hue, 60, 20), hslToHex(hue, 15, 85)];
 
 /** Every mode with few and many colours, from the darkest to the brightest surfaces. */
 const requests: PaletteRequest[] = ['light', 'dark'].flatMap((mode) =>
@@ -54,8 +50,8 @@ function worstText(request: PaletteRequest, behind?: string): [contrast: number,
   return found.reduce((worst, one) => (one[0] < worst[0] ? one : worst));
 }
 
-test('every text reads in every colour that can be chosen', () => {
-  const failures = accents.flatMap((accent) =>
+test.each(range(0, 330, 30))('every text reads in every colour that can be chosen with the hue %i', (hue) => {
+  const failures = accentsOf(hue).flatMap((accent) =>
     requests.flatMap((request) => {
       const [contrast, where] = worstText({ ...request, accent });
       return contrast < 4.5 ? [{ accent, ...request, contrast, where }] : [];
