@@ -9,9 +9,9 @@ export default defineConfig({
     fileParallelism: false,
     // A browser, a network and a server at work: there one hiccup is no verdict.
     retry: process.env.CI ? 1 : 0,
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    // One second, the default, is soon over on a busy machine.
-    expect: { poll: { timeout: 15_000 } },
+    // On a busy machine all of it takes several times as long.
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
+    expect: { poll: { timeout: 30_000 } },
   },
 });

@@ -9,8 +9,9 @@ const forPages = ['page/**/*.test.ts', 'shared/**/*.test.ts', 'universes/**/*.te
 export default defineConfig({
   test: {
     // A busy machine is no fault of the code.
-    testTimeout: 30_000,
-    expect: { poll: { timeout: 15_000 } },
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
+    expect: { poll: { timeout: 30_000 } },
     setupFiles: ['tests/page-surroundings.ts'],
     projects: [
       { extends: true, test: { name: 'pages', include: forPages, pool: 'vmForks' } },

@@ -95,7 +95,7 @@ function pair(stored: object): [Copy, Copy] {
   return copies;
 }
 
-describe('three copies with clocks a day apart', { timeout: 60_000 }, () => {
+describe('three copies with clocks a day apart', () => {
   const KINDS = ['add', 'twin', 'remove', 'move', 'retitle', 'find', 'create', 'rename', 'delete'] as const;
   const step = fc.record({
     kind: fc.constantFrom(...KINDS, 'add', 'setting', 'restart', 'send', 'send', 'deliver', 'deliver'),

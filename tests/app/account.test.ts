@@ -16,7 +16,6 @@ import type { Application } from './application';
 import { openImport, pasteLink, storedPlaylists } from './imports';
 import { openSongs, showAsFavorites } from './songs';
 
-const SOON = { timeout: 20_000 };
 const USER = 'camille';
 
 describe.runIf(inWorld)('an account and its rights', () => {
@@ -30,7 +29,7 @@ describe.runIf(inWorld)('an account and its rights', () => {
   afterAll(() => app.close());
 
   const formSays = (text: string) =>
-    expect.poll(() => page.locator('#account-status').innerText(), SOON).toContain(text);
+    expect.poll(() => page.locator('#account-status').innerText()).toContain(text);
   const vipWindow = () => page.locator('.vip-window');
   const accent = () =>
     page.evaluate(() => getComputedStyle(document.body).getPropertyValue('--md-sys-color-primary'));
@@ -112,9 +111,9 @@ describe.runIf(inWorld)('an account and its rights', () => {
     await page.getByText('VIP à vie').waitFor();
 
     await pickOnThemePage('.theme-swatch');
-    await expect.poll(accent, SOON).not.toBe(violet);
+    await expect.poll(accent).not.toBe(violet);
     await pickOnThemePage('[data-icon]');
-    await expect.poll(() => page.evaluate(() => window.hostAPI?.getAppIcon()), SOON).not.toBe('violet');
+    await expect.poll(() => page.evaluate(() => window.hostAPI?.getAppIcon())).not.toBe('violet');
     await makePlaylist('Quatre');
     expect(await storedPlaylists(page)).toHaveLength(4);
     await askForDownload();
@@ -126,8 +125,8 @@ describe.runIf(inWorld)('an account and its rights', () => {
     await endTokens(USER);
     await openCategory(page, 'sync');
     await formSays('Your sign-in has expired');
-    await expect.poll(accent, SOON).toBe(violet);
-    await expect.poll(() => app.log(), SOON).toContain('the token is expired');
+    await expect.poll(accent).toBe(violet);
+    await expect.poll(() => app.log()).toContain('the token is expired');
     expect(await storedPlaylists(page)).toHaveLength(4);
   });
 

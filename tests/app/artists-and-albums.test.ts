@@ -6,8 +6,6 @@ import { inWorld, world } from '../world/control';
 import { Application } from './application';
 import { Ear } from './ear';
 
-const PATIENTLY = { timeout: 20_000 };
-
 describe.skipIf(!inWorld)('artists and albums', () => {
   let app: Application;
   let page: Page;
@@ -70,19 +68,19 @@ describe.skipIf(!inWorld)('artists and albums', () => {
     await world.trouble('*', { status: 503, about: 'ell' });
     const release = await hold(/\/api\/search\?.*Pier/);
     await albumRow('Undertow').locator('.track-title').click();
-    await expect.poll(() => ear.pitch(), PATIENTLY).toBe(songCalled('Undertow').pitch);
+    await expect.poll(() => ear.pitch()).toBe(songCalled('Undertow').pitch);
     await page.locator('#album-tracks-list .playing', { hasText: 'Undertow' }).waitFor();
     await page.locator('#btn-next').click();
     await page.locator('#btn-play-pause.buffering').waitFor();
     expect(await queue()).toHaveLength(1);
     await release();
-    await expect.poll(() => ear.pitch(), PATIENTLY).toBe(songCalled(next).pitch);
+    await expect.poll(() => ear.pitch()).toBe(songCalled(next).pitch);
 
     await page.getByText('1 track not found').waitFor();
     const wanted = [...songs.slice(3), ...songs.slice(0, 3)].filter(({ title }) => !title.endsWith('Bell'));
     expect(await queue()).toEqual(wanted.map(({ title }) => expect.stringContaining(title)));
     for (let at = 2; at < wanted.length; at++) await page.locator('#btn-next').click();
-    await expect.poll(async () => (await queue()).slice(wanted.length), PATIENTLY).toContain('radio');
+    await expect.poll(async () => (await queue()).slice(wanted.length)).toContain('radio');
   });
 
   test("an album's songs keep their names in a narrow window", async () => {
@@ -247,7 +245,7 @@ describe.skipIf(!inWorld)('artists and albums', () => {
     await page.locator('#btn-follow-artist').click();
     await page.locator('#nav-artists').click();
     await release();
-    await expect.poll(() => page.locator('#artists-grid img').count(), PATIENTLY).toBe(9);
+    await expect.poll(() => page.locator('#artists-grid img').count()).toBe(9);
 
     await app.quit();
     app = await Application.launch({ home: app.home });

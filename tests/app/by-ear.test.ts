@@ -7,7 +7,7 @@ import { inWorld } from '../world/control';
 import { Application } from './application';
 import { storeList } from './lists';
 import { ScreenReader } from './screen-reader';
-import { eventually, sungSongs } from './singer';
+import { sungSongs } from './singer';
 import { openSongs } from './songs';
 
 const [wanted] = sungSongs('timed') as [Upload];
@@ -34,20 +34,20 @@ describe.skipIf(!inWorld)('without a mouse and without looking', () => {
     expect(await focused()).toContain('Search tracks, artists, or albums');
     await page.keyboard.type(`${title} ${wanted.by.name}`);
     await press('Enter');
-    await eventually(() => reader.read('status')).toMatch(/\d+ songs found/);
+    await expect.poll(() => reader.read('status')).toMatch(/\d+ songs found/);
 
     expect(await reader.tabTo(row)).toBe(`group "1 ${row}", Enter plays this song`);
     await press('Enter');
-    await eventually(focused).toContain(`Now playing ${row}`);
+    await expect.poll(focused).toContain(`Now playing ${row}`);
 
     await reader.tabTo('add to playlist');
     await press('Enter');
     await reader.tabTo('New playlist');
     await press('Enter');
-    await eventually(focused).toContain('Playlist name...');
+    await expect.poll(focused).toContain('Playlist name...');
     await page.keyboard.type('Heard');
     await press('Enter');
-    await eventually(() => reader.read('status')).toContain('Heard');
+    await expect.poll(() => reader.read('status')).toContain('Heard');
     expect(await focused()).toContain('add to playlist');
 
     expect(await reader.tabTo(`favorite ${title}`)).toContain('pressed false');
@@ -56,15 +56,15 @@ describe.skipIf(!inWorld)('without a mouse and without looking', () => {
 
     await reader.tabTo('button "Pause"');
     await press('Space');
-    await eventually(focused).toContain('button "Play"');
+    await expect.poll(focused).toContain('button "Play"');
 
     await reader.tabTo('Now playing & lyrics');
     await press('Enter');
     expect(await focused()).toBe('region "Lyrics"');
     const words = lyricsOf(wanted.song).map(({ text }) => text);
-    await eventually(() => reader.read('region', 'Lyrics')).toBe(words.join('\n'));
+    await expect.poll(() => reader.read('region', 'Lyrics')).toBe(words.join('\n'));
     await press('Escape');
-    await eventually(focused).toContain('Now playing & lyrics');
+    await expect.poll(focused).toContain('Now playing & lyrics');
     await reader.tabTo('button "Queue ');
   });
 
@@ -75,7 +75,7 @@ describe.skipIf(!inWorld)('without a mouse and without looking', () => {
     for (const next of [` ${second?.title} , `, 'No favourites yet']) {
       await reader.tabTo('favorite ');
       await press('Space');
-      await eventually(focused).toContain(next);
+      await expect.poll(focused).toContain(next);
     }
   });
 
@@ -87,8 +87,8 @@ describe.skipIf(!inWorld)('without a mouse and without looking', () => {
     await reader.tabTo(`3 ${played} , `);
     await press('Enter');
     const first = page.locator('#history-tracks-list .track-title').first();
-    await eventually(() => first.textContent()).toBe(played);
-    await eventually(focused).toContain(`Now playing ${played} , `);
+    await expect.poll(() => first.textContent()).toBe(played);
+    await expect.poll(focused).toContain(`Now playing ${played} , `);
   });
 
   test('what is chosen in Settings is read with its name', async () => {

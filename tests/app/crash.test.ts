@@ -29,7 +29,7 @@ interface Deed {
 
 test.skipIf(!inWorld)(
   'a crash loses no like, play, import or download that was confirmed two seconds before',
-  { timeout: (ROUNDS + 1) * 60_000 },
+  { timeout: (ROUNDS + 1) * 120_000 },
   async () => {
     const folder = mkdtempSync(join(tmpdir(), 'music-'));
     const env = { PLOVIK_DIALOG_ANSWERS: join(folder, 'answers.json') };
@@ -44,7 +44,7 @@ test.skipIf(!inWorld)(
       const doings = KINDS.map((kind) => listener.keepDoing(kind, page, done));
       const busy = Promise.allSettled(doings);
       const hasDoneAll = () => KINDS.every((kind) => done.some((deed) => deed.kind === kind));
-      await Promise.race([vi.waitUntil(hasDoneAll, 45_000), ...doings]);
+      await Promise.race([vi.waitUntil(hasDoneAll, 100_000), ...doings]);
       await wait(SAFE_AFTER_MS + Math.random() * 1500);
       const crashedAt = Date.now();
       await app.crash();

@@ -63,7 +63,7 @@ describe.skipIf(!inWorld)('dragging', () => {
     await lift(row('Song 300'), 20);
     await page.mouse.move(600, 800);
     await expect
-      .poll(() => page.locator('#main-content').evaluate((column) => column.scrollTop), { timeout: 20_000 })
+      .poll(() => page.locator('#main-content').evaluate((column) => column.scrollTop))
       .toBeGreaterThan(325 * 64);
     await page.mouse.move(600, 400);
     await drop();

@@ -7,7 +7,6 @@ import { launchWithServer, startSignedIn } from './accounts';
 import type { Application } from './application';
 import { openSongs } from './songs';
 
-const SOON = { timeout: 30_000 };
 const CHARTED = 'From the Start';
 
 describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () => {
@@ -58,7 +57,7 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
     // This loads the page again: the chart's song is a placeholder once more.
     await startSignedIn(page, FREE_USER);
     await hearChartSong();
-    await expect.poll(onRepeat, SOON).toEqual([expect.stringMatching(/From the Start.*2 plays/s)]);
+    await expect.poll(onRepeat).toEqual([expect.stringMatching(/From the Start.*2 plays/s)]);
   });
 
   test('the story runs by keyboard, and gives the focus back', async () => {
@@ -118,7 +117,7 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
       data: { id: expect.stringContaining(CHARTED), start: true },
       user: FREE_USER,
     };
-    await expect.poll(counted, SOON).toContainEqual(expect.objectContaining(start));
+    await expect.poll(counted).toContainEqual(expect.objectContaining(start));
     const stored = await page.evaluate(() =>
       ['varnoli_history', 'plovik_listens_v1', 'selvo-audience-q', 'plovik_queue_state'].map((key) =>
         localStorage.getItem(key),

@@ -113,7 +113,7 @@ describe.skipIf(!inWorld)('listening', () => {
       Object.assign(canvas.getContext('2d') ?? {}, { drawImage: note('cover'), fillRect: note('plate') });
     });
     await play(b);
-    await expect.poll(() => ring.getAttribute('data-shows'), { timeout: 20_000 }).toBe('cover');
+    await expect.poll(() => ring.getAttribute('data-shows')).toBe('cover');
     await world.trouble('slow.world.test', { silent: true });
     await play({ ...c, thumbnail: 'https://slow.world.test/a.jpg' });
     await expect.poll(() => ring.getAttribute('data-shows')).toBe('plate');

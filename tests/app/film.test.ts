@@ -86,7 +86,7 @@ describe.runIf(inWorld)('the film universe', () => {
     await world.trouble(`${MAKER}/api/account/relay`, { delay: 4000 });
     await pressTab('Culture');
     site = await sitePage(app, 'film');
-    await expect.poll(user, { timeout: 10_000 }).toBe(VIP_USER);
+    await expect.poll(user).toBe(VIP_USER);
     expect(site.url()).toBe(`${MAKER_URL}/culture`);
     await world.calm();
     await pressInBar('Musique');

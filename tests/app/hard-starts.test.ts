@@ -20,7 +20,6 @@ import { inWorld } from '../world/control';
 import { Application, startAndEnd } from './application';
 import { openSongs } from './songs';
 
-const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
 const newHome = () => mkdtempSync(join(tmpdir(), 'selvo-'));
 
 test.skipIf(!inWorld)('settings that the engine falls over stop no start', async () => {
@@ -54,7 +53,7 @@ describe.skipIf(!inWorld)('on a small disk', () => {
     expect(code).toBe(1);
   });
 
-  test('starts on a full or nearly full disk lose nothing of the library', { timeout: 120_000 }, async () => {
+  test('starts on a full or nearly full disk lose nothing of the library', async () => {
     makeDisk('400m');
     let app = await Application.launch({ onStandIn: true, home });
     let page = await app.openMusic();
@@ -179,7 +178,7 @@ describe.skipIf(!inWorld)('on an unkind desktop', () => {
     // What the browser does with a dropped file.
     const { targetId } = await session.send('Target.createTarget', { url: pathToFileURL(file).href });
     const open = async () => (await session.send('Target.getTargets')).targetInfos.map((one) => one.targetId);
-    await eventually(open).not.toContain(targetId);
+    await expect.poll(open).not.toContain(targetId);
     expect(await page.evaluate(() => localStorage.getItem('read'))).toBeNull();
   });
 
@@ -195,6 +194,6 @@ describe.skipIf(!inWorld)('on an unkind desktop', () => {
   test('the window was shown, though nobody said that it is ready to', async () => {
     // The tray's icon hides only a window that shows.
     app.process.send?.({ tray: '' });
-    await eventually(async () => (await app.windowBounds()).windowState).toBe('minimized');
+    await expect.poll(async () => (await app.windowBounds()).windowState).toBe('minimized');
   });
 });

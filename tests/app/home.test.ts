@@ -6,8 +6,6 @@ import { inWorld, world } from '../world/control';
 import { Application } from './application';
 import { Ear } from './ear';
 
-const SOON = { timeout: 20_000 };
-
 /** One song each by twelve artists. */
 const heard = [
   ...new Map(
@@ -53,7 +51,7 @@ describe.skipIf(!inWorld)('the home', () => {
     await sleeves().filter({ hasText: 'Popular right now' }).waitFor();
     await page.locator('.for-you .shelf', { hasText: 'Top songs right now' }).waitFor();
     await page.locator('#row-trending .sp-card', { hasText: 'From the Start' }).click();
-    await expect.poll(() => ear.pitch(), SOON).toBe(songCalled('From the Start').pitch);
+    await expect.poll(() => ear.pitch()).toBe(songCalled('From the Start').pitch);
     for (const count of ['1 song', '0 songs']) {
       await page.locator('#btn-toggle-fav').click();
       await page
@@ -80,7 +78,7 @@ describe.skipIf(!inWorld)('the home', () => {
 
     const first = (await queue()).length;
     for (let at = 3; at < first; at++) await page.locator('#btn-next').click();
-    await expect.poll(async () => (await queue()).length, SOON).toBeGreaterThan(first);
+    await expect.poll(async () => (await queue()).length).toBeGreaterThan(first);
     const all = await queue();
     const isUnwanted = ({ id, artist }: Track) =>
       artist.includes(blocked) || liked.some((one) => one.id === id);
@@ -92,7 +90,7 @@ describe.skipIf(!inWorld)('the home', () => {
     expect(await playing()).toBe(all.at(-1)?.title);
     await page.unrouteAll();
     await page.locator('#btn-next').click();
-    await expect.poll(() => page.evaluate(() => window.PlovikCore?.state.queueIndex), SOON).toBe(all.length);
+    await expect.poll(() => page.evaluate(() => window.PlovikCore?.state.queueIndex)).toBe(all.length);
     // It enters the history once it sounds.
     await page.waitForFunction(() => !window.PlovikCore?.state.trackLoading);
   });
@@ -102,7 +100,7 @@ describe.skipIf(!inWorld)('the home', () => {
     await page.evaluate(() => localStorage.removeItem('plovik_wave_skips'));
     await page.locator('#btn-new-mixes').click();
     await sleeves().filter({ hasText: 'Daily Mix 2' }).waitFor();
-    await expect.poll(() => page.locator('.home .is-loading').count(), SOON).toBe(0);
+    await expect.poll(() => page.locator('.home .is-loading').count()).toBe(0);
     const titles = await sleeves().locator('.sp-card-title').allInnerTexts();
 
     await app.quit();
@@ -154,7 +152,7 @@ describe.skipIf(!inWorld)('the home', () => {
     await page.locator('#nav-discover').click();
     await page.locator('#home-hero-dots [data-mode="recent"]').click();
     const focused = (index: number) =>
-      expect.poll(() => page.locator('#home-hero-title').innerText(), SOON).toBe(heard[index]?.title);
+      expect.poll(() => page.locator('#home-hero-title').innerText()).toBe(heard[index]?.title);
     await focused(0);
     await page.keyboard.press('ArrowRight');
     await page.keyboard.press('ArrowRight');

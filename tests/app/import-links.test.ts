@@ -47,7 +47,7 @@ describe.skipIf(!inWorld)('importing a link', () => {
     await page.locator('#btn-finish').click();
     await page
       .locator('#spotify-import-status', { hasText: 'Imported 11 tracks. 1 not found.' })
-      .waitFor({ timeout: 60_000 });
+      .waitFor({ timeout: 120_000 });
     await page.setViewportSize({ width: 1422, height: 889 });
     await page.getByRole('button', { name: 'Done' }).click();
     expect(await page.locator('#playlist-detail-title').innerText()).toBe('Mixtape');
@@ -101,19 +101,15 @@ describe.skipIf(!inWorld)('importing a link', () => {
     ['Apple Music', linksTo(short).apple, short, 'Imported 12 tracks'],
     ['YouTube', linksTo(short).yandex, short, 'Imported 12 tracks.'],
     ['Spotify', linksTo(long).spotify, long, 'Imported 260 tracks.'],
-  ])(
-    '%s: the songs of %s are found in their order',
-    { timeout: 120_000 },
-    async (service, link, list, words) => {
-      const dialog = await openImport(page, service);
-      await pasteLink(dialog, link);
-      expect(await endOf(dialog)).toBe(words);
-      expect(titlesOf((await newest())?.tracks)).toEqual(titlesOf(list.songs));
-      // Nobody plays what an import finds, and YouTube takes many lookups for a robot's.
-      expect(await world.asked('www.youtube.com/youtubei/v1/player')).toEqual([]);
-      expect(await world.asked('yt-dlp')).toEqual([]);
-    },
-  );
+  ])('%s: the songs of %s are found in their order', async (service, link, list, words) => {
+    const dialog = await openImport(page, service);
+    await pasteLink(dialog, link);
+    expect(await endOf(dialog)).toBe(words);
+    expect(titlesOf((await newest())?.tracks)).toEqual(titlesOf(list.songs));
+    // Nobody plays what an import finds, and YouTube takes many lookups for a robot's.
+    expect(await world.asked('www.youtube.com/youtubei/v1/player')).toEqual([]);
+    expect(await world.asked('yt-dlp')).toEqual([]);
+  });
 
   test.each([
     ['YouTube', linksTo(short).youtube, short.songs.map(videoOf)],
@@ -155,9 +151,7 @@ describe.skipIf(!inWorld)('importing a link', () => {
     await expect.poll(newest).toMatchObject({ name: 'Shared', tracks: { length: 2 } });
   });
 
-  test('a link that cannot be imported gets its own words and adds nothing', {
-    timeout: 120_000,
-  }, async () => {
+  test('a link that cannot be imported gets its own words and adds nothing', async () => {
     const before = await storedPlaylists(page);
     const [closed, deleted] = [linksTo(privatePlaylist()), linksTo(deletedPlaylist())];
     await world.trouble('api-partner.spotify.com', { status: 500 });

@@ -32,7 +32,7 @@ describe.skipIf(!inWorld)('the installed application', () => {
     await page.locator('#search-input').fill('Undertow');
     await page.locator('#search-input').press('Enter');
     await page.locator('#search-tracks-list .track-row').first().dblclick();
-    await expect.poll(() => ear.pitch(), { timeout: 20_000 }).toBe(songCalled('Undertow').pitch);
+    await expect.poll(() => ear.pitch()).toBe(songCalled('Undertow').pitch);
   });
 
   test('comes back from a restart with the right to install its next version', async () => {

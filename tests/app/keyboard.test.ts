@@ -9,7 +9,6 @@ import { openSongs } from './songs';
 
 const [first, second] = openSongs() as [Track, Track];
 const WANTED = { ...first, title: 'Été à Noël' };
-const SOON = { timeout: 20_000 };
 
 describe.runIf(inWorld)('by keyboard', () => {
   let app: Application;
@@ -48,14 +47,14 @@ describe.runIf(inWorld)('by keyboard', () => {
 
   async function after(key: string, expected: Partial<Awaited<ReturnType<typeof player>>>): Promise<void> {
     await press(key);
-    await expect.poll(player, SOON).toMatchObject(expected);
+    await expect.poll(player).toMatchObject(expected);
   }
 
   test('the palette plays the last of ten thousand favourites, typed without accents', async () => {
     const others = Array.from({ length: 9999 }, (_, n) => ({ ...second, id: `s${n}`, title: `Song ${n}` }));
     await storeList(page, 'varnoli_favorites', [...others, WANTED]);
     await run('a noel');
-    await expect.poll(player, SOON).toMatchObject({ title: WANTED.title, sounds: true });
+    await expect.poll(player).toMatchObject({ title: WANTED.title, sounds: true });
     await storeList(page, 'varnoli_favorites', []);
   });
 
@@ -86,7 +85,7 @@ describe.runIf(inWorld)('by keyboard', () => {
     const isMini = async () => ((await app.windowBounds()).width ?? 0) < 520;
     for (const expected of [true, false]) {
       await press('p');
-      await expect.poll(isMini, SOON).toBe(expected);
+      await expect.poll(isMini).toBe(expected);
     }
     await press('/');
     await page.keyboard.type('h m');

@@ -6,8 +6,6 @@ import { listener, REVOKING_PAGE } from '../world/services/lastfm';
 import { Application } from './application';
 import { openSongs, showAsFavorites, trackOf } from './songs';
 
-const SOON = { timeout: 30_000 };
-
 describe.runIf(inWorld)('scrobbling to Last.fm', () => {
   let app: Application;
   let page: Page;
@@ -23,7 +21,7 @@ describe.runIf(inWorld)('scrobbling to Last.fm', () => {
   afterAll(() => app.close());
 
   const cardSays = (line: string) =>
-    expect.poll(() => page.locator('#lastfm-status-label').textContent(), SOON).toContain(line);
+    expect.poll(() => page.locator('#lastfm-status-label').textContent()).toContain(line);
   const told = async () =>
     (await world.asked('ws.audioscrobbler.com'))
       .map(({ body }) => Object.fromEntries(new URLSearchParams(body)))

@@ -5,7 +5,6 @@ import { inWorld, world } from '../world/control';
 import { Application } from './application';
 import { openSongs, showAsFavorites } from './songs';
 
-const SOON = { timeout: 20_000 };
 /** The rows in sight and their reserve, in a window of this size. */
 const MOST_ROWS = 60;
 
@@ -80,13 +79,13 @@ describe.skipIf(!inWorld)('the library', () => {
     await world.network(false);
     await page.waitForFunction(() => !navigator.onLine);
     await showAsFavorites(page, openSongs().slice(0, 4));
-    await expect.poll(() => favorites().locator('.track-row-thumb.art-none').count(), SOON).toBe(4);
+    await expect.poll(() => favorites().locator('.track-row-thumb.art-none').count()).toBe(4);
     await world.network(true);
     const loaded = () =>
       favorites()
         .locator('img.track-row-thumb')
         .evaluateAll((covers: HTMLImageElement[]) => covers.filter((cover) => cover.naturalWidth > 0).length);
-    await expect.poll(loaded, SOON).toBe(4);
+    await expect.poll(loaded).toBe(4);
   });
 
   test('ten thousand favourites are a list like any other', async () => {

@@ -111,15 +111,15 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
   test('the hidden title bar comes out at the top edge, and the navigation stays', async () => {
     await page.locator('#btn-hide-titlebar').click();
     const top = async () => (await page.locator('#titlebar').boundingBox())?.y;
-    await expect.poll(top, { timeout: 10_000 }).toBeLessThan(-50);
-    await expect.poll(() => new Eye(page).misplaced(), { timeout: 10_000 }).toEqual([]);
+    await expect.poll(top).toBeLessThan(-50);
+    await expect.poll(() => new Eye(page).misplaced()).toEqual([]);
     await page.mouse.move(700, 2);
-    await expect.poll(top, { timeout: 10_000 }).toBe(0);
+    await expect.poll(top).toBe(0);
     await page.mouse.move(700, 400);
-    await expect.poll(top, { timeout: 10_000 }).toBeLessThan(-50);
+    await expect.poll(top).toBeLessThan(-50);
     await page.keyboard.press('Tab');
     await page.locator('#titlebar button:visible').first().focus();
-    await expect.poll(top, { timeout: 10_000 }).toBe(0);
+    await expect.poll(top).toBe(0);
   });
 
   test('the spectrum dances behind the bar or at its side, and rests with the music', async () => {
@@ -201,7 +201,7 @@ describe.skipIf(!inWorld)('the settings of the look', () => {
     page = await app.enterMusic();
     // Some rows are drawn only once Settings have been opened.
     await page.locator('#nav-settings').dispatchEvent('click');
-    await expect.poll(read, { timeout: 10_000 }).toEqual(left);
+    await expect.poll(read).toEqual(left);
   });
 
   test('Ctrl+Shift+R takes away a style sheet that hides the page, and keeps a copy', async () => {

@@ -42,7 +42,7 @@ describe.skipIf(!inWorld)('the look', () => {
         width: Math.round(width / PAGE_ZOOM),
         height: Math.round(height / PAGE_ZOOM),
       });
-      await expect.poll(() => new Eye(page).misplaced(), { timeout: 10_000 }).toEqual([]);
+      await expect.poll(() => new Eye(page).misplaced()).toEqual([]);
     });
   });
 });

@@ -72,8 +72,7 @@ describe.skipIf(!inWorld)('the player', () => {
   const playUntil = (seconds: number) =>
     page.waitForFunction((from) => Number(window.PlovikCore?.audio.currentTime) > from, seconds);
 
-  const hear = ({ pitch: wanted }: Pick<Upload, 'pitch'>) =>
-    expect.poll(() => ear.pitch(), { timeout: 20_000 }).toBe(wanted);
+  const hear = ({ pitch: wanted }: Pick<Upload, 'pitch'>) => expect.poll(() => ear.pitch()).toBe(wanted);
   const hearNothing = () => hear({ pitch: 0 });
 
   /** Makes the songs the favourites and clicks the first. */
@@ -231,8 +230,7 @@ describe.skipIf(!inWorld)('the player', () => {
     const key = (name: MediaSessionAction) =>
       page.evaluate((action) => window.mediaKeys?.[action]?.({ action }), name);
     const feed = await listen();
-    const told = (expected: Partial<AppState>) =>
-      expect.poll(() => feed.at(-1), { timeout: 10_000 }).toMatchObject(expected);
+    const told = (expected: Partial<AppState>) => expect.poll(() => feed.at(-1)).toMatchObject(expected);
 
     await playList(a, b);
     await hear(a);

@@ -92,7 +92,7 @@ describe.skipIf(!inWorld)('profiles', () => {
     await press('Delete "Léa"');
     await press('Delete');
     expect(await readToast(page, 'Léa')).toBe('Profile "Léa" deleted');
-    await expect.poll(logouts, { timeout: 10_000 }).toBeGreaterThan(before);
+    await expect.poll(logouts).toBeGreaterThan(before);
 
     const storage = await page.context().newCDPSession(page);
     const { entries } = await storage.send('DOMStorage.getDOMStorageItems', {

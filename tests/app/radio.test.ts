@@ -6,8 +6,6 @@ import { inWorld } from '../world/control';
 import { Application } from './application';
 import { Ear } from './ear';
 
-const SOON = { timeout: 20_000 };
-
 const uploads = [...catalogue().videos, ...catalogue().tracks];
 const recordingOf = ({ id }: Track) => uploads.find((upload) => upload.id === id)?.pitch;
 
@@ -24,8 +22,8 @@ describe.skipIf(!inWorld)('a queue that runs out', () => {
   afterAll(() => app?.close());
 
   const queue = () => page.evaluate(() => window.PlovikCore?.state.queue ?? []);
-  const hear = (pitch: number | undefined) => expect.poll(() => ear.pitch(), SOON).toBe(pitch);
-  const untilQueued = (count: number) => expect.poll(async () => (await queue()).length, SOON).toBe(count);
+  const hear = (pitch: number | undefined) => expect.poll(() => ear.pitch()).toBe(pitch);
+  const untilQueued = (count: number) => expect.poll(async () => (await queue()).length).toBe(count);
 
   test('a playlist of one song is followed by similar ones, and never by the same again', async () => {
     // As a search finds it: the radio knows the song under another name and id.

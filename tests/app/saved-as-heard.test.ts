@@ -95,7 +95,7 @@ describe.skipIf(!inWorld)('what is saved is what was heard', () => {
     await page.evaluate(() => window.PlovikCore?.openPlaylist('all'));
     for (const [at, [, pitch]] of rows.entries()) {
       await page.locator('#playlist-tracks-list .track-row .track-title').nth(at).click();
-      await expect.poll(() => ear.pitch(), { timeout: 20_000 }).toBe(pitch);
+      await expect.poll(() => ear.pitch()).toBe(pitch);
     }
     await world.network(true);
   });

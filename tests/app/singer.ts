@@ -4,8 +4,6 @@ import type { Track } from '../../shared/track';
 import { catalogue, type Upload } from '../world/catalogue';
 import { lyricsOf } from '../world/catalogue/lyrics';
 
-export const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
-
 /** Songs with words. Of every fifth one the first source has no times. */
 export function sungSongs(kind: 'timed' | 'plain'): Upload[] {
   return catalogue().videos.filter(
@@ -57,6 +55,6 @@ export class Singer {
           return { text: line.textContent, isCentred: Math.abs(Number(own) - Number(list)) < 3 };
         }),
       );
-    await eventually(read).toEqual([{ text, isCentred: true }]);
+    await expect.poll(read).toEqual([{ text, isCentred: true }]);
   }
 }

@@ -101,7 +101,7 @@ describe.skipIf(!inWorld)('the sound', () => {
 
   test('a paused player sleeps, and wakes up for the next press', async () => {
     const sound = () => page.evaluate(() => window.ear?.context.state);
-    await expect.poll(sound, { timeout: 10_000 }).toBe('suspended');
+    await expect.poll(sound).toBe('suspended');
     const frames = await page.evaluate(async () => {
       let asked = 0;
       const request = window.requestAnimationFrame;

@@ -110,7 +110,7 @@ describe.skipIf(!inWorld)('the storage settings', () => {
       (site.address() as AddressInfo).port,
     );
     site.close();
-    await expect.poll(webSize, { timeout: 20_000 }).toBeGreaterThan(body.length);
+    await expect.poll(webSize).toBeGreaterThan(body.length);
     await page.locator('#btn-open-clear-cache').click();
     await page.locator('#cache-size-web', { hasText: 'MB' }).waitFor();
     await press('Clear Selected');

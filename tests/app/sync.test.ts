@@ -17,7 +17,6 @@ import type { Application } from './application';
 import { storedList, storeList } from './lists';
 import { openSongs } from './songs';
 
-const SOON = { timeout: 30_000 };
 const SYNC = `${MAKER}/api/account/sync`;
 
 describe.runIf(inWorld)('two devices of one account', () => {
@@ -88,8 +87,8 @@ describe.runIf(inWorld)('two devices of one account', () => {
     await signIn(here, user);
     await here.locator('#sync-status', { hasText: 'Up to date' }).waitFor();
     await signIn(there, user);
-    await expect.poll(() => libraryOf(there), SOON).toEqual(await libraryOf(here));
-    await expect.poll(() => there.evaluate(() => window.PlovikCore?.state.themeMode), SOON).toBe('light');
+    await expect.poll(() => libraryOf(there)).toEqual(await libraryOf(here));
+    await expect.poll(() => there.evaluate(() => window.PlovikCore?.state.themeMode)).toBe('light');
     const shown = await there.evaluate(() => [
       ...['--ui-alpha', '--md-shape-corner-l'].map((name) =>
         document.documentElement.style.getPropertyValue(name),
@@ -159,7 +158,7 @@ describe.runIf(inWorld)('two devices of one account', () => {
     expect((await libraryOf(here)).favorites).toEqual([d.id, a.id, c.id]);
     expect((await libraryOf(there)).favorites).toEqual([a.id, c.id, e.id]);
     await there.locator('#btn-sync-library').click();
-    await expect.poll(async () => (await libraryOf(there)).favorites, SOON).toEqual([d.id, a.id, c.id, e.id]);
+    await expect.poll(async () => (await libraryOf(there)).favorites).toEqual([d.id, a.id, c.id, e.id]);
     await sync(here);
     expect(await libraryOf(here)).toEqual(await libraryOf(there));
   });
@@ -183,7 +182,7 @@ describe.runIf(inWorld)('two devices of one account', () => {
       await sync(there);
       return await libraryOf(there);
     };
-    await expect.poll(arrived, SOON).toEqual(await libraryOf(here));
+    await expect.poll(arrived).toEqual(await libraryOf(here));
     // What the account took as a VIP's it keeps.
     await grantVip(user, null);
     await sync(here);
@@ -262,7 +261,7 @@ describe.runIf(inWorld)('two devices of one account', () => {
     await storeList(here, 'varnoli_favorites', many);
     const timesSent = async (id: string) =>
       (await world.asked(SYNC)).filter(({ body }) => body.includes(`"youtube:${id}"`)).length;
-    await expect.poll(() => timesSent('song1400'), SOON).toBe(2);
+    await expect.poll(() => timesSent('song1400')).toBe(2);
     expect(await timesSent('song0')).toBe(1);
     await here.locator('#sync-status', { hasText: 'Up to date' }).waitFor();
   });

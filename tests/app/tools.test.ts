@@ -44,7 +44,7 @@ describe.skipIf(!inWorld)('a fresh machine', () => {
     await world.trouble(FILES, { over: 2500 });
     await dialog.getByRole('button', { name: 'Retry' }).click();
     await dialog.getByText(/^[1-9]\d?%$/).waitFor();
-    await expect.poll(() => dialog.getByText('Ready').count(), { timeout: 20_000 }).toBe(2);
+    await expect.poll(() => dialog.getByText('Ready').count()).toBe(2);
     await dialog.getByText('Close', { exact: true }).click();
 
     await page.locator('#search-input').fill('Low Water');

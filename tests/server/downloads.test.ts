@@ -58,8 +58,10 @@ function fetchWith(script: string): void {
   clearBinaryCache();
 }
 
-const sendSound = (query: Record<string, string>, body: Buffer | string) =>
-  fetch(ownAddress('/api/encode', query), { method: 'POST', body });
+async function sendSound(query: Record<string, string>, sound: Buffer | string) {
+  const { status, body } = await ask('/api/encode', query, { method: 'POST', body: sound });
+  return { status, told: JSON.parse(String(body)) };
+}
 
 test.runIf(inWorld).each([
   ['mp3', 'mp3'],
@@ -210,7 +212,7 @@ test('a download folder that is gone is told in words, whichever way a song come
   const told = { success: false, error: "The download folder can't be written to" };
   expect(await save(songQuery('Low Water'))).toEqual(told);
   const answer = await sendSound({ title: 'Song', artist: 'Ada', format: 'mp3', quality: '0' }, 'sound');
-  expect(await answer.json()).toEqual(told);
+  expect(answer.told).toEqual(told);
 });
 
 test.runIf(inWorld)('the page’s own sound is saved, whatever its channels, or not at all', async () => {
@@ -218,7 +220,7 @@ test.runIf(inWorld)('the page’s own sound is saved, whatever its channels, or 
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=1', '-ac', '1', wav]);
   const query = { title: 'What?', artist: 'Ada/Ben', format: 'opus', quality: '0' };
   const answer = await sendSound(query, readFileSync(wav));
-  expect(await answer.json()).toEqual({ success: true, filename: 'AdaBen - What.opus', directory: folder });
+  expect(answer.told).toEqual({ success: true, filename: 'AdaBen - What.opus', directory: folder });
   const whole = inspect('AdaBen - What.opus');
   expect(whole).toMatchObject({ codec: 'opus', title: 'What?', artist: 'Ada/Ben' });
 
@@ -229,10 +231,10 @@ test.runIf(inWorld)('the page’s own sound is saved, whatever its channels, or 
   expect(inspect('AdaBen - Again.opus').title, 'not the title that the sound came with').toBe('Again');
 
   expect((await sendSound({ ...query, start: '3', end: '2' }, readFileSync(wav))).status).toBe(400);
-  expect((await sendSound({ ...query, start: '3' }, readFileSync(wav))).ok, 'behind its end').toBe(false);
+  expect((await sendSound({ ...query, start: '3' }, readFileSync(wav))).status, 'behind its end').toBe(500);
   const broken = await sendSound(query, 'no sound');
   expect(broken.status).toBe(500);
-  expect(await broken.json()).toMatchObject({
+  expect(broken.told).toMatchObject({
     error: expect.stringMatching(/^ffmpeg exited with code \d+$/),
   });
   expect(inspect('AdaBen - What.opus')).toEqual(whole);
@@ -268,8 +270,8 @@ test.runIf(inWorld)(
         .sort(),
     ).toEqual(['Ada - … [0m01s-end].mp3', 'Ada - … [effects] (2).mp3', 'Ada - … [effects].mp3']);
     const body = JSON.stringify({ tracks: [song] });
-    const status = await fetch(ownAddress('/api/downloaded-status', {}), { method: 'POST', body });
-    expect(await status.json()).toMatchObject({ downloaded: [false] });
+    const status = await askJson('/api/downloaded-status', {}, { method: 'POST', body });
+    expect(status).toMatchObject({ downloaded: [false] });
   },
 );
 

@@ -26,10 +26,10 @@ export { core, stopServer };
 interface Options {
   method?: string;
   headers?: OutgoingHttpHeaders;
-  body?: string;
+  body?: string | Buffer;
 }
 
-/** Asks a route as the page does. */
+/** Asks a route as the page does, over a line of its own: one that was kept may just have been hung up. */
 export async function ask(
   path: string,
   query: Record<string, string> = {},

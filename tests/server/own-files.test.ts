@@ -2,8 +2,6 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { ownAddress } from '../../server/core';
-import type { ApiPath } from '../../shared/api';
 import { isDiskFull } from '../../shared/disk-full';
 import type { Track } from '../../shared/track';
 import { credit, songCalled } from '../world/catalogue';
@@ -13,8 +11,8 @@ import { ask, askJson, core, openServer, stopServer } from './local-server';
 beforeAll(openServer);
 afterAll(stopServer);
 
-const post = async (route: string, body: unknown) =>
-  (await fetch(ownAddress(route as ApiPath, {}), { method: 'POST', body: JSON.stringify(body) })).json();
+const post = (route: string, body: unknown) =>
+  askJson(route, {}, { method: 'POST', body: JSON.stringify(body) });
 const list = () => askJson<Track[]>('/api/library');
 
 test.runIf(inWorld)(
