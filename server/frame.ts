@@ -8,9 +8,12 @@ import { dropCachedPreviews, pruneDiskCache } from './songs/song-cache';
 import { loadStateFiles } from './state-files';
 import { updateYtDlpIfManaged } from './tools/tools';
 
+const RENEW_EVERY_MS = 6 * 60 * 60_000;
+
 const server = new ApiServer(route);
 
 let running: Promise<number> | undefined;
+let renewing: NodeJS.Timeout | undefined;
 
 /**
  * Opens the local API, once `setUpCore` has told it where it is, and answers the port that it got. A second call
@@ -35,11 +38,14 @@ async function start(port: number): Promise<number> {
   const kind = bound === port ? '' : 'fallback port ';
   console.log(`Varnoli internal server running on ${kind}http://127.0.0.1:${bound}`);
   void updateYtDlpIfManaged();
+  // Whoever leaves the application open for weeks would end up with a yt-dlp that the sites no longer understand.
+  renewing = setInterval(() => void updateYtDlpIfManaged(), RENEW_EVERY_MS).unref();
   return bound;
 }
 
 export async function stopServer(): Promise<void> {
   await running?.catch(() => {});
   running = undefined;
+  clearInterval(renewing);
   await server.stop();
 }

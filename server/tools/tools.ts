@@ -68,7 +68,8 @@ export async function updateYtDlpIfManaged(): Promise<boolean> {
       clearBinaryCache();
     } else {
       const last = Number(await readFile(stamp, 'utf8').catch(() => 0));
-      if (Date.now() - last < DAY_MS) return false;
+      // One from the future was written while the clock was wrong.
+      if (Math.abs(Date.now() - last) < DAY_MS) return false;
       // The macOS build is a folder behind a link.
       await renewYtDlp(await realpath(program));
     }

@@ -11,6 +11,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { core, setUpCore } from '../core';
+import { startServer, stopServer } from '../frame';
 import { clearBinaryCache } from '../stream/program-lookup';
 import { updateYtDlpIfManaged } from './tools';
 
@@ -43,9 +44,30 @@ test.skipIf(process.platform === 'win32')('our own yt-dlp is renewed once a day'
   expect(await updateYtDlpIfManaged()).toBe(false);
   expect(calls()).toBe('-U\n');
 
-  writeFileSync(stamp, String(Date.now() - 24 * 60 * 60_000));
-  expect(await updateYtDlpIfManaged()).toBe(true);
-  expect(calls()).toBe('-U\n-U\n');
+  const day = 24 * 60 * 60_000;
+  // The second one was written while the clock was wrong.
+  for (const time of [Date.now() - day, Date.now() + 30 * day]) {
+    writeFileSync(stamp, String(time));
+    expect(await updateYtDlpIfManaged()).toBe(true);
+  }
+  expect(calls()).toBe('-U\n-U\n-U\n');
+});
+
+test.skipIf(process.platform === 'win32')('it is also renewed while the application stays open', async () => {
+  const { calls } = place(core.binDir);
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  try {
+    await startServer(0);
+    await vi.waitFor(() => expect(calls()).toBe('-U\n'));
+    const stamp = path.join(core.binDir, '.ytdlp-update-stamp');
+    await vi.waitFor(() => expect(existsSync(stamp)).toBe(true));
+    writeFileSync(stamp, '0');
+    vi.advanceTimersByTime(6 * 60 * 60_000);
+    await vi.waitFor(() => expect(calls()).toBe('-U\n-U\n'));
+  } finally {
+    vi.useRealTimers();
+    await stopServer();
+  }
 });
 
 test.skipIf(process.platform === 'win32')(
