@@ -145,6 +145,23 @@ describe.skipIf(!inWorld)('the home', () => {
     await made;
   });
 
+  test('a home that stays open past midnight gets the mixes of the new day', async () => {
+    const before = await page.evaluate(() => localStorage.getItem('plovik_daily_mixes'));
+    await page.evaluate(() => {
+      const today = Date;
+      const tomorrow = () => today.now() + 86_400_000;
+      window.Date = new Proxy(today, {
+        construct: (_, given) => Reflect.construct(today, given.length ? given : [tomorrow()]),
+        get: (_, name) => (name === 'now' ? tomorrow : Reflect.get(today, name)),
+      });
+    });
+    // My Wave is chosen anew after six hours, which draws the row again.
+    await page.locator('#btn-toggle-fav').click();
+    await page.waitForFunction((text) => localStorage.getItem('plovik_daily_mixes') !== text, before);
+    await sleeves().filter({ hasText: 'Daily Mix 1' }).waitFor();
+    await page.reload();
+  });
+
   test('the carousel moves by keys, clicks, the wheel and swipes, and plays only the cover in its middle', async () => {
     await page.locator('#nav-settings').click();
     await page.locator('.settings-nav-btn[data-cat="interface"]').click();

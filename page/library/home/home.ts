@@ -69,6 +69,12 @@ function renderWave(): void {
   else renderHomeCarousel();
 }
 
+function followWave(): void {
+  // Past midnight the row that is drawn anew lacks yesterday's mixes, and nobody may have left the home since.
+  if (isHomeShown() && !haveMixesFailed()) askForMixes();
+  renderWave();
+}
+
 async function refreshWave(): Promise<void> {
   const home = byId('discover-empty');
   if (!home || home.classList.contains('is-refreshing')) return;
@@ -99,7 +105,7 @@ export function setUpHome(): void {
   on('plovik:library', followLibrary);
   on('plovik:favorites', followLibrary);
   whenReloaded([LIST_KEYS.history], followLibrary);
-  on('plovik:wave', renderWave);
+  on('plovik:wave', followWave);
   on('plovik:blocks', dropBlockedFromWave);
   on('plovik:mixes', followMixes);
   on('plovik:wave-skip', recordWaveSkip);
