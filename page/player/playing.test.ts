@@ -697,6 +697,17 @@ test('the stored queue is the one from before a private session, until a song st
   expect(stored()).toBe('b');
 });
 
+test('the place in a long song is stored while it plays', async () => {
+  setUpQueueSaves();
+  restoreQueueState();
+  void playTrack(song('mix', { duration: 7200 }));
+  await hear();
+  await settle(1000);
+  audio.currentTime = 3600;
+  await settle(300_000);
+  expect(JSON.parse(localStorage.getItem('plovik_queue_state') ?? '').position).toBe(3600);
+});
+
 test.each([
   ['an index outside the queue', { queue: [song('a'), song('b')], queueIndex: 7, position: 'x' }, '[a] b'],
   ['damaged entries', { queue: [null, song('a'), { id: 'b', title: 7 }], queueIndex: 2 }, 'a [b]'],
