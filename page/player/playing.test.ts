@@ -227,10 +227,10 @@ test('the minutes timer fades out, heeds mute meanwhile, pauses and gives the vo
   await settle(3000);
   expect(audio.volume).toBeCloseTo(state.volume / 2, 1);
 
-  state.isMuted = true;
+  Object.assign(state, { isMuted: true });
   await settle(100);
   expect(audio.volume).toBe(0);
-  state.isMuted = false;
+  Object.assign(state, { isMuted: false });
   await settle(2000);
   expect([playing(), state.sleepTimer, audio.volume]).toEqual([null, null, state.volume]);
 });
@@ -299,7 +299,7 @@ test('chosen by itself it is reported, and Play tries it again', async () => {
 
 test('a queue of failing songs is not skipped through for ever', async () => {
   server.answers['/api/stream-info'] = () => ({ success: false, error: 'Gone' });
-  state.repeatMode = 'all';
+  Object.assign(state, { repeatMode: 'all' });
   const list = [song('a'), song('b'), song('c')];
   void playList({ songs: list, from: 0, as: 'playlist' });
   await settle(20_000);

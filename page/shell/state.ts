@@ -21,7 +21,7 @@ import type {
 import { follow, get, usual } from './storage/settings';
 import { LIST_KEYS, readPlaylists, readSongs } from './storage/stored-songs';
 
-/** Settings that the record repeats, since many files read them: they change with the stored ones. */
+/** Settings that the record repeats, since many files read them: they change with the stored ones, by `set`. */
 const REPEATED = [
   'platform',
   'volume',
@@ -32,7 +32,7 @@ const REPEATED = [
   'themeAccent',
 ] as const satisfies SettingName[];
 
-type Repeated = { [Name in (typeof REPEATED)[number]]: Value<Name> };
+type Repeated = { readonly [Name in (typeof REPEATED)[number]]: Value<Name> };
 
 export interface State extends SoundState, Repeated {
   // Navigation and search
@@ -61,7 +61,7 @@ export interface State extends SoundState, Repeated {
   isPlaying: boolean;
   pausedByUser: boolean;
   /** Always `repeatMode === 'one'`. */
-  isRepeat: boolean;
+  readonly isRepeat: boolean;
   /** Written by `setTrackLoading` alone. */
   trackLoading: boolean;
   sleepTimer: SleepTimer | null;
@@ -128,9 +128,7 @@ export function neutralSound(): SoundState {
 export function createState(sound: SoundState = neutralSound()): State {
   Object.assign(state, freshState(), sound);
   for (const name of REPEATED) follow(name, (value) => Object.assign(state, { [name]: value }));
-  follow('repeatMode', (mode) => {
-    state.isRepeat = mode === 'one';
-  });
+  follow('repeatMode', (mode) => Object.assign(state, { isRepeat: mode === 'one' }));
   return state;
 }
 

@@ -55,7 +55,7 @@ function changeSongs({ host, marks }: { host: string; marks: number[] }): void {
     for (let tries = 0; tries < 100 && !core.audio.currentTime; tries++) await pause(20);
     await pause(120);
   };
-  core.state.repeatMode = 'all';
+  Object.assign(core.state, { repeatMode: 'all' });
   void (async () => {
     for (let change = 1; change <= Math.max(...marks); change++) {
       core.next();

@@ -145,7 +145,7 @@ describe.skipIf(!inWorld)('the page on a bad day', () => {
       const { PlovikCore: core } = window;
       localStorage.removeItem('selvo_music_look_now');
       (window as Fillable).fillStorage();
-      if (core) core.state.themeAccent = '#00FF00';
+      if (core) Object.assign(core.state, { themeAccent: '#00FF00' });
       document.querySelector<HTMLElement>('[data-theme-mode="light"]')?.click();
       return localStorage.getItem('selvo_music_look_now');
     });

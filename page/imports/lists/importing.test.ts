@@ -58,7 +58,7 @@ describe('matching', () => {
     ],
     ['soundcloud', ['soundcloud: Кино Привет, май (Remix)', 'soundcloud: kino privet may']],
   ] as const)('with %s, a Cyrillic song is searched in Latin letters last', async (source, searches) => {
-    state.platform = source;
+    Object.assign(state, { platform: source });
     await matchSpotifyTracks([{ title: 'Привет, май (Remix)', artist: 'Кино' }]);
     expect(asked).toEqual(searches);
   });
@@ -86,9 +86,9 @@ describe('a library', () => {
   });
 
   test('is looked up on one source, whatever the listener searches on meanwhile', async () => {
-    state.platform = 'soundcloud';
+    Object.assign(state, { platform: 'soundcloud' });
     const importing = run('one', 'two');
-    state.platform = 'youtube';
+    Object.assign(state, { platform: 'youtube' });
     await importing;
     expect(asked).toEqual(['soundcloud: Ann one', 'soundcloud: Ann two']);
   });

@@ -73,9 +73,9 @@ test('a network that fails for a moment is asked again, an answer without new so
 
 test('not while it repeats, not for My Wave, and not for a queue that is gone', async () => {
   play('a b', 1);
-  state.repeatMode = 'all';
+  Object.assign(state, { repeatMode: 'all' });
   await continueQueue();
-  state.repeatMode = 'off';
+  Object.assign(state, { repeatMode: 'off' });
   beginRun('wave', async () => false);
   await continueQueue();
   expect(batches).toBe(0);
@@ -90,10 +90,10 @@ test('not while it repeats, not for My Wave, and not for a queue that is gone', 
 test('a last song that was repeated gets its successors as soon as the repeat ends', async () => {
   setUpContinuation();
   play('a b', 1);
-  state.repeatMode = 'one';
+  Object.assign(state, { repeatMode: 'one' });
   await new Promise<void>((resolve) => void on('plovik:queue', resolve));
   expect(batches).toBe(0);
-  state.repeatMode = 'off';
+  Object.assign(state, { repeatMode: 'off' });
   emit('plovik:modes');
   await expect.poll(queueIds).toMatch(/^a \[b\] .* r1-9$/);
 });

@@ -117,7 +117,7 @@ test.each([
 });
 
 test('My Wave grows in shuffle too, when few unheard songs are left', async () => {
-  state.isShuffle = true;
+  Object.assign(state, { isShuffle: true });
   let batch = 0;
   const more = vi.fn(async () => {
     appendSongs(songs(`x${++batch} y${batch} z${batch}`));
@@ -134,7 +134,7 @@ test('My Wave grows in shuffle too, when few unheard songs are left', async () =
 });
 
 test('shuffle ends without waiting for a blocked song', async () => {
-  state.isShuffle = true;
+  Object.assign(state, { isShuffle: true });
   const { isBlocked } = taste;
   onTestFinished(() => void Object.assign(taste, { isBlocked }));
   taste.isBlocked = ({ id }) => id === 'b';
@@ -146,7 +146,7 @@ test('shuffle ends without waiting for a blocked song', async () => {
 });
 
 test('a click in the queue keeps the round of shuffle, and the turn of what was asked for', async () => {
-  state.isShuffle = true;
+  Object.assign(state, { isShuffle: true });
   await begin('a b c d e');
   queueNext(song('x'));
   await hear(() => void playEntry(3, 'listener'));
@@ -162,7 +162,7 @@ test('a click in the queue keeps the round of shuffle, and the turn of what was 
 
 test.each([false, true])('Next returns to the song that Previous left, shuffle %s', async (isShuffle) => {
   await begin('old older', 1);
-  state.isShuffle = isShuffle;
+  Object.assign(state, { isShuffle });
   await begin('a b c d', 2);
   await hear(playPrev);
   expect(queueIds()).toBe('a b [older] c d');
