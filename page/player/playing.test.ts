@@ -4,6 +4,7 @@ import type { Track } from '../../shared/track';
 import { on } from '../shell/events';
 import { togglePrivateSession } from '../shell/private-session';
 import { state } from '../shell/state';
+import { set } from '../shell/storage/settings';
 import * as toasts from '../shell/toasts';
 import { setSleepTimer } from './controls/sleep-timer';
 import { setUpElementEvents } from './element-events';
@@ -512,6 +513,18 @@ test.each([
   playNext();
   await hear();
   expect(playing()).toBe(current === 'a' ? 'b' : 'a');
+});
+
+test('without a network a list that repeats goes on with the saved songs at its beginning', async () => {
+  server.answers['/api/reachable'] = () => ({ success: true, isReachable: false });
+  server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [true, false] });
+  server.answers['/api/stream-info'] = (query) =>
+    query.get('id') === 'a' ? streamOf('a') : { success: false, error: 'Gone' };
+  set('repeatMode', 'all');
+  void playList({ songs: [song('a'), song('b'), song('c')], from: 2, as: 'playlist' });
+  await settle(5000);
+  await hear();
+  expect(playing()).toBe('a');
 });
 
 test('at the end of a queue without a network the music waits for it, says so, and goes on by itself', async () => {

@@ -14,7 +14,7 @@ import { type Load, onTrouble, type Trouble } from './load';
 import { playNextNaturally } from './queue/queue-moves';
 import { saveQueueState } from './queue/queue-store';
 import { isNetworkDown, passOverUnsaved } from './queue/reach';
-import { queueFinished, songsAhead } from './queue/upcoming';
+import { hasOtherSong, queueFinished } from './queue/upcoming';
 import { loadAgain, setTrackLoading } from './stream/loading';
 import { continueFrom, currentPosition, hasSource, keepPlace } from './stream/place';
 import { logPlaybackIssue } from './stream/playback-log';
@@ -133,11 +133,13 @@ async function suspectNetwork(load: Load): Promise<void> {
 async function goWithoutNetwork(load: Load): Promise<void> {
   await passOverUnsaved();
   if (load.signal.aborted || load.isSounding) return;
-  const isSaved = load.isSkippable && songsAhead(1) > 0;
+  const isSaved = load.isSkippable && hasOtherSong() && failStreak < MAX_SKIPS;
   if (state.trackLoading && (isSaved || !load.isWithoutNetwork)) showToast(isSaved ? ONLY_SAVED : OFFLINE);
   load.isWithoutNetwork = true;
-  if (state.trackLoading && isSaved) playNextNaturally();
-  else if (!searchAgain(load)) giveUp(load, null);
+  if (state.trackLoading && isSaved) {
+    failStreak++;
+    playNextNaturally();
+  } else if (!searchAgain(load)) giveUp(load, null);
 }
 
 /** Has the server find the song's stream anew instead of answering what it remembers. */

@@ -167,10 +167,10 @@ function showLoading(track: QueuedTrack): void {
   setTrackLoading(true);
   state.currentTrack = track;
   onTrackAudioTrackChange();
-  updatePlayPauseButton(false, true);
 }
 
 function showTrack(track: QueuedTrack): void {
+  updatePlayPauseButton(false, true);
   updateNowPlayingUI(track);
   emit('plovik:song-started', track);
 }

@@ -36,6 +36,13 @@ export function isNextKnown(): boolean {
   return songsAhead(1) > 0 || (state.repeatMode !== 'off' && !queueRun().more);
 }
 
+/** Another song may play, were it at the beginning of a queue that repeats. */
+export function hasOtherSong(): boolean {
+  if (songsAhead(1)) return true;
+  const { queue, queueIndex, repeatMode } = state;
+  return repeatMode === 'all' && queue.some((entry, index) => index !== queueIndex && !isPassedOver(entry));
+}
+
 /** The queue plays once, and nothing that may be played follows the current song. */
 export function queueFinished(): boolean {
   return state.repeatMode === 'off' && !queueRun().more && !songsAhead(1);
