@@ -492,7 +492,7 @@ test.each([
   let isReachable = false;
   setUpReach();
   server.answers['/api/reachable'] = () => ({ success: true, isReachable });
-  server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, hasSaved] });
+  server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, false, hasSaved] });
   server.answers['/api/stream-info'] = (query) =>
     isReachable || isSaved(query.get('id'))
       ? streamOf(query.get('id') ?? '')
@@ -517,14 +517,18 @@ test.each([
 
 test('without a network a list that repeats goes on with the saved songs at its beginning', async () => {
   server.answers['/api/reachable'] = () => ({ success: true, isReachable: false });
-  server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [true, false] });
+  server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, true, false] });
   server.answers['/api/stream-info'] = (query) =>
     query.get('id') === 'a' ? streamOf('a') : { success: false, error: 'Gone' };
   set('repeatMode', 'all');
   void playList({ songs: [song('a'), song('b'), song('c')], from: 2, as: 'playlist' });
-  await settle(5000);
-  await hear();
-  expect(playing()).toBe('a');
+  for (const round of [1, 2]) {
+    await settle(5000);
+    await hear();
+    expect([playing(), audio.heard.length]).toEqual(['a', round]);
+    audio.finish();
+  }
+  expect(said).toEqual(['Offline: only songs saved on this computer play']);
 });
 
 test('at the end of a queue without a network the music waits for it, says so, and goes on by itself', async () => {

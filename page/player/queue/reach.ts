@@ -29,10 +29,11 @@ export async function isNetworkDown(): Promise<boolean> {
   return answer?.isReachable === false;
 }
 
-/** Looks which of the songs to come are saved, until the network is back. */
+/** Looks which songs are saved, until the network is back. The current one comes again in a queue that repeats. */
 export async function passOverUnsaved(): Promise<void> {
   const { queue, queueIndex } = state;
-  const songs = [...queue.slice(queueIndex + 1), ...queue.slice(0, Math.max(0, queueIndex))];
+  const place = Math.max(0, queueIndex);
+  const songs = [...queue.slice(place), ...queue.slice(0, place)];
   const tracks = songs.filter(({ platform }) => platform !== 'local').slice(0, MOST_SONGS);
   const isSaved = await areSaved(tracks).catch(() => []);
   outOfReach = new WeakSet(tracks.filter((_, index) => !isSaved[index]));

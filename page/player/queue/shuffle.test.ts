@@ -73,6 +73,14 @@ test('leaves blocked songs out while there are others', () => {
   expect(next()).not.toBe('a');
 });
 
+test('a song that was asked for and then blocked is left out too', () => {
+  const [, b] = queueOf('a', 'b', 'c') as [QueuedTrack, QueuedTrack];
+  wantNext(b);
+  blocked.add(b);
+  expect([planShuffleNext()?.id, next()]).toEqual(['c', 'c']);
+  expect(leftOfRound()).toEqual([]);
+});
+
 test('where all songs are blocked, each still plays once before any a second time', () => {
   for (let round = 0; round < 20; round++) {
     for (const entry of queueOf('a', 'b', 'c', 'd')) blocked.add(entry);

@@ -37,11 +37,8 @@ export function pickShuffleIndex(): number {
   const current = queue[queueIndex];
   if (current) played.add(current);
 
-  while (wanted.length) {
-    const entry = wanted.shift();
-    const index = entry ? queue.indexOf(entry) : -1;
-    if (index >= 0 && index !== queueIndex) return index;
-  }
+  const asked = nextWanted();
+  if (asked) return queue.indexOf(asked);
 
   if (queue.length < 2) return 0;
   const pool = candidates();
@@ -56,9 +53,9 @@ export function pickShuffleIndex(): number {
 
 /** The entry that Next will play, chosen now and kept. */
 export function planShuffleNext(): QueuedTrack | null {
-  const { queue, queueIndex } = state;
+  const { queue } = state;
   if (queue.length < 2) return null;
-  const asked = wanted.find((entry) => entry !== queue[queueIndex] && queue.includes(entry));
+  const asked = nextWanted();
   if (asked) return asked;
   const pool = candidates();
   if (!planned || !pool.includes(queue.indexOf(planned))) planned = queue[pickOne(pool) ?? -1] ?? null;
@@ -68,7 +65,15 @@ export function planShuffleNext(): QueuedTrack | null {
 /** What shuffle still has to bring in this round. */
 export function leftOfRound(): QueuedTrack[] {
   const { queue, queueIndex } = state;
-  return queue.filter((entry, index) => index !== queueIndex && (wanted.includes(entry) || isUnheard(entry)));
+  const isLeft = (entry: QueuedTrack) => wanted.includes(entry) || !played.has(entry);
+  // A blocked song isn't waited for.
+  return queue.filter((entry, index) => index !== queueIndex && isLeft(entry) && !isPassedOver(entry));
+}
+
+/** One that is passed over for now keeps its turn. */
+function nextWanted(): QueuedTrack | undefined {
+  const { queue, queueIndex } = state;
+  return wanted.find((entry) => entry !== queue[queueIndex] && queue.includes(entry) && !isPassedOver(entry));
 }
 
 /** The unheard ones, as long as there are any. Where every other song is blocked, the queue still moves on. */
@@ -80,11 +85,6 @@ function candidates(): number[] {
     return entry && !played.has(entry);
   });
   return unheard.length ? unheard : others;
-}
-
-/** A blocked song isn't waited for. */
-function isUnheard(entry: QueuedTrack): boolean {
-  return !played.has(entry) && !isPassedOver(entry);
 }
 
 function otherIndexes(wanted: (entry: QueuedTrack) => boolean): number[] {
