@@ -573,6 +573,15 @@ test.each([true, false])(
   },
 );
 
+test('the output wakes while the song is looked up, and sleeps again where none comes', async () => {
+  const woken = vi.spyOn(audioEngine, 'resumeAudioContext');
+  const slept = vi.spyOn(audioEngine, 'suspendAudioContextDebounced');
+  server.answers['/api/stream-info'] = () => held().answer;
+  void playTrack(song('a'));
+  await settle(100);
+  expect(woken.mock.invocationCallOrder[0]).toBeLessThan(slept.mock.invocationCallOrder.at(-1) ?? 0);
+});
+
 test('a load that hangs is looked up again once, then given up', async () => {
   void playTrack(song('a'));
   await settle(14_000);

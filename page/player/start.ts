@@ -36,7 +36,7 @@ import {
 import { followWaveSong, learnFromSkip } from './queue/wave-skip';
 import { cancelEndFade, crossfadeOnTrackChange } from './sound/crossfade';
 import { resetProgress } from './sound/drawing/player-bar';
-import { applyAudioSettings, initAudioContext } from './sound/engine';
+import { applyAudioSettings, wakeSound } from './sound/engine';
 import { resetLevelWatcher } from './sound/normalizer';
 import { onTrackAudioTrackChange } from './sound/settings/track-audio';
 import { setTrackLoading } from './stream/loading';
@@ -154,7 +154,7 @@ function leaveCurrentTrack(track: QueuedTrack, by: StartedBy): void {
 function resetPlayer(track: QueuedTrack, by: StartedBy): void {
   cancelEndFade();
   crossfadeOnTrackChange(by === 'end');
-  initAudioContext();
+  wakeSound();
   if (state.isPlaying) markLeft();
   unloadAudio();
   state.pausedByUser = false;

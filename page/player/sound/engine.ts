@@ -14,6 +14,13 @@ export function initAudioContext(): void {
   audioEngine.init(el.nativeAudio);
 }
 
+/** While a song is looked up: opening the output takes a moment too. Where no sound comes, it sleeps again. */
+export function wakeSound(): void {
+  initAudioContext();
+  void audioEngine.resumeAudioContext();
+  audioEngine.suspendAudioContextDebounced();
+}
+
 /** Hands over what the listener has set: after every start of a song and every change of a control. */
 export function applyAudioSettings(): void {
   audioEngine.setAudioSettings(effectiveAudioSettings());
