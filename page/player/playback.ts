@@ -80,12 +80,17 @@ function stop(): void {
   audioEngine.flushEffects();
 }
 
-export async function playSmooth(): Promise<void> {
-  const audio = el.nativeAudio;
-  const token = beginFade();
+export function playSmooth(): Promise<void> {
   state.pausedByUser = false;
   markPlaying();
   updatePlayPauseButton(true, state.trackLoading);
+  return playAtOnce();
+}
+
+/** For sound that was waited for. The element reports that it plays: shown before, that would delay it. */
+export async function playAtOnce(): Promise<void> {
+  const audio = el.nativeAudio;
+  const token = beginFade();
   resumeCrossfadeTail();
   initAudioContext();
   if (audioEngine.isSuspended()) {

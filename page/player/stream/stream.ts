@@ -8,7 +8,7 @@ import { Tm, type TranslatableMessage, translateIfKnown } from '../../shell/word
 import { become } from '../become';
 import { markPaused } from '../controls/play-state';
 import type { Load } from '../load';
-import { playSmooth } from '../playback';
+import { playAtOnce } from '../playback';
 import { areSaved } from '../saved-songs';
 import { applyAudioSettings } from '../sound/engine';
 import { attachHls, dropHls, loadHls } from './hls';
@@ -118,5 +118,5 @@ async function attachStream({ load, track, signal, isFresh }: Search): Promise<b
 /** Sound that arrives after the listener pressed pause waits for Play. */
 export function startUnlessPaused(): void {
   if (state.pausedByUser) setTrackLoading(false);
-  else void playSmooth();
+  else void playAtOnce();
 }
