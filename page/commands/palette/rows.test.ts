@@ -40,7 +40,7 @@ test('the song that is called as was typed comes before those that only hold the
 
 test('a song is found by title or artist, once, under the first source that holds it', () => {
   state.favorites = [song('Marée'), song('Low Water', 'Nobody')];
-  state.playlists = [playlist('Road', song('Marée'), song('North'))];
+  state.playlists = [playlist('Road', song('Marée'), song('North', 'Maren Oriel - Topic'))];
   beginList([song('North'), song('Marée'), song('Salt')], 0, 'list');
   state.history = [song('Salt'), { ...song('Lost'), title: '' }];
   state.localTracks = [song('Cauchemar', '')];
@@ -52,4 +52,5 @@ test('a song is found by title or artist, once, under the first source that hold
     'Library: Cauchemar',
     'Online: Search for "MAR"',
   ]);
+  expect(buildCommandPaletteRows('north')[0]?.hint).toBe('Maren Oriel');
 });

@@ -1,5 +1,6 @@
 /** What one query finds: actions, playlists, the listener's songs, and last the way to the catalogue. */
 
+import { withoutTopic } from '../../../shared/names';
 import { normalizeSearch } from '../../../shared/songs/search-text';
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
@@ -70,7 +71,8 @@ function* songRows(query: string): Generator<PaletteRow> {
       if (listed.has(getTrackCanonicalId(track))) continue;
       listed.add(getTrackCanonicalId(track));
       const label = track.title || T('Untitled');
-      yield { group, label, hint: track.artist ?? '', icon: 'note', run: () => void playTrack(track) };
+      const hint = withoutTopic(track.artist ?? '');
+      yield { group, label, hint, icon: 'note', run: () => void playTrack(track) };
     }
   }
 }

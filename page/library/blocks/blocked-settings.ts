@@ -1,5 +1,6 @@
 /** The list in Settings from which artists and songs are unblocked. */
 
+import { withoutTopic } from '../../../shared/names';
 import { byId } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
 import { icon } from '../../shell/icons';
@@ -16,7 +17,7 @@ function renderBlockedSettings(): void {
   const buttons = [
     ...artists.map((name) => unblockButton(name, 'Artist', () => unblockArtists([name]))),
     ...songs.map((song) => {
-      const name = [song.title, song.artist].filter(Boolean).join(' · ');
+      const name = [song.title, withoutTopic(song.artist)].filter(Boolean).join(' · ');
       return unblockButton(name, 'Song', () => toggleBlockSong(song));
     }),
   ];

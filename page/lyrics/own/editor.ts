@@ -4,7 +4,7 @@ import { closeModal, onBackdropClick, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
-import { showName } from '../../shell/widgets/show-name';
+import { showArtistName, showName } from '../../shell/widgets/show-name';
 import { Tm } from '../../shell/words';
 import { writeLrc } from '../lrc';
 import { type SongName, songName } from '../song-query';
@@ -31,7 +31,7 @@ function openCustomLyricsEditor(): void {
   const isUnsaved = isSame && field.value !== settled;
   customLyricsFor = song;
   showName(byId('custom-lyrics-track-title'), customLyricsFor.title, 'untitled');
-  showName(byId('custom-lyrics-track-artist'), customLyricsFor.artist);
+  showArtistName(byId('custom-lyrics-track-artist'), customLyricsFor.artist);
   if (!isUnsaved) {
     // With their stamps, so that correcting a word keeps the timing.
     field.value = writeLrc(state.syncedLyrics);

@@ -8,7 +8,7 @@ import type { LyricLine } from '../../shell/records';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { make } from '../../shell/widgets/make';
-import { showName } from '../../shell/widgets/show-name';
+import { showArtistName, showName } from '../../shell/widgets/show-name';
 import { I18N, T, Tm } from '../../shell/words';
 import { UNTIMED } from '../line-times';
 import { lrcStamp, writeLrc } from '../lrc';
@@ -59,7 +59,7 @@ function openSyncMode(): void {
   }
   const song = songName(state.currentTrack);
   showName(byId('sync-track-title'), song.title, 'Untitled');
-  showName(byId('sync-track-artist'), song.artist);
+  showArtistName(byId('sync-track-artist'), song.artist);
   openModal(el.syncModeOverlay);
   begin(song, state.syncedLyrics);
   if (!state.isPlaying && !state.trackLoading) togglePlayPause();

@@ -1,5 +1,6 @@
 /** Correcting the title and artist of the playing song. */
 
+import { withoutTopic } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { closeModal, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
@@ -23,7 +24,7 @@ function openTrackRenameDialog(): void {
   edited = state.currentTrack;
   const [title, artist] = fields();
   if (title) title.value = edited?.title ?? '';
-  if (artist) artist.value = edited?.artist ?? '';
+  if (artist) artist.value = withoutTopic(edited?.artist ?? '');
   openModal(dialog());
   title?.focus();
 }
@@ -35,7 +36,7 @@ function saveTrackName(): void {
   const [titleField, artistField] = fields();
   track.title = titleField?.value.trim() || T('Untitled track');
   const artist = artistField?.value.trim() || 'Unknown artist';
-  if (artist !== track.artist) {
+  if (artist !== withoutTopic(track.artist)) {
     track.artist = artist;
     // They belong to the artist they came with.
     delete track.artistId;

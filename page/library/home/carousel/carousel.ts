@@ -1,5 +1,6 @@
 /** The home's other layout: one large cover in the middle, of My Wave or of the songs heard last. */
 
+import { withoutTopic } from '../../../../shared/names';
 import { getTrackCanonicalId } from '../../../../shared/songs/track-id';
 import type { Track } from '../../../../shared/track';
 import { playList } from '../../../player/start';
@@ -54,7 +55,7 @@ export function renderHomeCarousel(): void {
 function buildHomeCard(song: Track): HTMLElement {
   const card = make('div', 'vibe-card', make('span', 'sp-card-art', largeCover(song)), playBadge());
   card.dataset.noI18n = '';
-  card.setAttribute('aria-label', [song.title, song.artist].filter(Boolean).join(', '));
+  card.setAttribute('aria-label', [song.title, withoutTopic(song.artist)].filter(Boolean).join(', '));
   return card;
 }
 
