@@ -2,7 +2,7 @@
 
 import { isOwnText, openLanguage, wordsFor } from './dictionary';
 import { want } from './missing-words';
-import { fill, keepSpace, norm, numbered, translatable } from './rules';
+import { fill, keepSpace, norm, numbered, translatable, withDecimals } from './rules';
 
 /** What was shown or given to code, in whichever language → its English. */
 const handedOut = new Map<string, string>();
@@ -47,7 +47,8 @@ export function render(source: string): string {
   const counted = wordsFor(key) === undefined ? numbered(key) : null;
   const words = lookup(counted?.template ?? key);
   if (words === undefined) return source;
-  return keepSpace(source, counted ? fill(words, counted.numbers) : words);
+  const shown = counted ? fill(words, counted.numbers) : words;
+  return keepSpace(source, openLanguage() === 'fr' ? withDecimals(shown, ',') : shown);
 }
 
 /** The English of a text that is the program's own, in English or translated; undefined for any other. */
@@ -57,7 +58,7 @@ export function sourceOf(text: string): string | undefined {
   if (whole !== undefined) return keepSpace(text, whole);
   const counted = numbered(key);
   const template = counted && englishOf(counted.template);
-  return template ? keepSpace(text, fill(template, counted.numbers)) : undefined;
+  return template ? keepSpace(text, withDecimals(fill(template, counted.numbers), '.')) : undefined;
 }
 
 export function englishOf(key: string): string | undefined {

@@ -16,6 +16,7 @@ const KEEP = new Set(
 
 const UNIT =
   /^[\d .,:;/+\-–—×x%°]*(?:ms|s|sec|min|h|db|hz|khz|px|kb|mb|gb|kbps|bpm|fps|lufs)?[\d .,:;/+\-–—×x%°]*$/i;
+const MEASURE = /(\d)[.,](\d+\s?(?:x|%|s|ms|px|dB)(?![\p{L}\d]))/gu;
 const ADDRESS = /:\/\/|^www\.|^mailto:|^[\w.+-]+@[\w-]+(?:\.[\w-]+)+$/i;
 const VERSION = /^v?\d+(?:\.\d+)+\S*$/i;
 const CAPITALS = /^[A-Z\d]{2,5}$/;
@@ -39,6 +40,11 @@ export function translatable(text: string): boolean {
   const plain = norm(text).replace(SLOT, '0');
   if (plain.length > MAX_LEN || !/\p{L}.*\p{L}/u.test(plain)) return false;
   return !KEEP.has(plain.toLowerCase()) && !NO_WORDS.some((pattern) => pattern.test(plain));
+}
+
+/** Measures, "1.5x" for example, with another decimal sign. Versions have no unit, and keep theirs. */
+export function withDecimals(text: string, sign: '.' | ','): string {
+  return text.replace(MEASURE, `$1${sign}$2`);
 }
 
 /** "12 tracks" and "13 tracks" share one template. Null for a text without numbers, or with slots of its own. */

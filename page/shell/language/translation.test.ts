@@ -11,6 +11,8 @@ const SEED = {
   '{0} tracks ({1})': '{0} titres ({1})',
   '0 tracks ({1})': '0 titre ({1})',
   'Play {0}': 'Écouter {0}',
+  '{0}%': '{0}\u00a0%',
+  '{0}x': '{0}x',
   'Could not move files: {0}': 'Déplacement impossible ({0})',
 };
 const MARKUP = `<h1> History </h1><button title="Play">12 songs</button><p data-i18n>Play</p>
@@ -76,6 +78,15 @@ test('the first start is French, also where code writes English, but not in name
   expect([0, 2].map((count) => Tf('{0} songs', [count]))).toEqual(['0 titre', '2 titres']);
   expect(Tf('{0} tracks ({1})', [0, '0 B'])).toBe('0 titre (0 B)');
   expect(server.batches).toEqual([]);
+});
+
+test('measures are written the French way, and back', async () => {
+  const { switchTo } = await start();
+  at('main').innerHTML = '<i>50%</i><u>1.25x</u><s>7.1</s>';
+  await pass();
+  expect(shown('i', 'u', 's')).toEqual(['50\u00a0%', '1,25x', '7.1']);
+  await switchTo('en');
+  expect(shown('i', 'u', 's')).toEqual(['50%', '1.25x', '7.1']);
 });
 
 test.each([
