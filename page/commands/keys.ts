@@ -130,6 +130,12 @@ function focusSearch(): void {
   el.searchInput?.select();
 }
 
+/** One that holds something unsaved may ask first, and then stay. */
+export function leaveDialog(dialog: HTMLElement): void {
+  if (dialog === el.syncModeOverlay) leaveSyncMode();
+  else closeModal(dialog);
+}
+
 /** Escape closes one thing at a time, the nearest first. Answers whether there was anything. */
 function closeNearest(focused: EventTarget | null): boolean {
   // The bell's panel and an open drop-down close themselves on this key.
@@ -137,10 +143,8 @@ function closeNearest(focused: EventTarget | null): boolean {
   const dialog = openDialogs().at(-1);
   if (document.querySelector('.track-context-menu')) {
     closeTrackContextMenu();
-  } else if (dialog === el.syncModeOverlay) {
-    leaveSyncMode();
   } else if (dialog) {
-    closeModal(dialog);
+    leaveDialog(dialog);
   } else if (isRailDrawerOpen()) {
     closeRailDrawer();
   } else if (isTvkPanelOpen()) {

@@ -110,6 +110,14 @@ describe.runIf(inWorld)('by keyboard', () => {
     await shown('#private-badge');
   });
 
+  test('a palette row that leads to a view leaves no dialog in front of it', async () => {
+    await page.locator('#btn-open-settings').press('Enter');
+    await shown('.modal-backdrop.visible :focus');
+    await run('open history');
+    await shown('#view-history');
+    await expect.poll(() => page.locator('.modal-backdrop:not(.hidden)').count()).toBe(0);
+  });
+
   test('three quick Escapes close dialog, playlists and side drawer, and the focus goes back', async () => {
     const openers = ['btn-toggle-lyrics-panel', 'btn-toggle-playlists-drawer', 'btn-new-playlist'];
     for (const id of openers) await page.locator(`#${id}`).press('Enter');

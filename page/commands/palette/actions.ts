@@ -5,10 +5,12 @@ import { openUniverse } from '../../../universes/universes';
 import { openEncore } from '../../accounts/encore/open';
 import { closeTvKaraoke } from '../../lyrics/karaoke/view';
 import { openAudioTab } from '../../player/sound/settings/dialog';
+import { openDialogs } from '../../shell/dialogs';
 import { leaveMiniWindow } from '../../shell/layout/compact';
 import { switchView } from '../../shell/layout/views';
 import { isPrivateSession, togglePrivateSession } from '../../shell/private-session';
 import { Tm, type TranslatableMessage } from '../../shell/words';
+import { leaveDialog } from '../keys';
 
 interface PaletteAction {
   label: TranslatableMessage;
@@ -17,9 +19,14 @@ interface PaletteAction {
   run: () => void;
 }
 
-/** For whatever leads to a view: those lie under the karaoke and the other universes, and a small window has none. */
+/**
+ * For whatever leads to a view: those lie under dialogs, the karaoke and the other universes, and a small window has
+ * none. Under a dialog that stays, nothing changes.
+ */
 export function inFront(show: () => void): () => void {
   return () => {
+    for (const dialog of openDialogs().reverse()) leaveDialog(dialog);
+    if (openDialogs().length) return;
     closeTvKaraoke();
     leaveMiniWindow();
     if (currentUniverse() !== 'music') void openUniverse('music');
