@@ -36,8 +36,8 @@ export function setUpStyleStep(): () => WelcomeDetail['theme'] {
       card.setAttribute('aria-checked', String(card.dataset.preset === worn));
     }
     showMark('wiz-hue', marks.h, `${hueName(marks.h)} (${marks.h}°)`);
-    showMark('wiz-brightness', marks.b, `${marks.b}%`);
-    showMark('wiz-saturation', marks.s, `${marks.s}%`);
+    showMark('wiz-brightness', marks.b, `${marks.b}\u00a0%`);
+    showMark('wiz-saturation', marks.s, `${marks.s}\u00a0%`);
   };
   const choose = (choice: Choice, at: Partial<Marks> = {}) => {
     isChosen = true;
