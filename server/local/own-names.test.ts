@@ -22,6 +22,12 @@ test.each([
   ['an album without leading zeros', ['9 Ida - A', '10 Ida - B', 'Intro - C'], 'Ida Ida Intro'],
   ['numbers that belong to artists', ['50 Cent - A', '98 Degrees - B'], '50 Cent 98 Degrees'],
   [
+    'artists whose numbers follow each other',
+    ['2 Unlimited - A', '2 Unlimited - B', '3 Doors Down - C', 'Ida - D'],
+    '2 Unlimited 2 Unlimited 3 Doors Down Ida',
+  ],
+  ['a compilation', ['1 Ida - A', '2 Zoé - B', '3 Osk - C', 'Intro - D'], 'Ida Zoé Osk Intro'],
+  [
     'such an artist beside albums',
     ['01 Ida - A', '02 Ida - B', '50 Cent - C', 'Zoé - D'],
     'Ida Ida 50 Cent Zoé',

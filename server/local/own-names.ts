@@ -15,20 +15,32 @@ const NUMBER = /^(\d+)[.\s-]+/;
 type IsNumbered = (name: string) => boolean;
 
 /**
- * Tells which of the files imported together begin with the number of their track: those whose neighbour in the album
- * is there too, or all when every file has a number.
+ * Tells which of the files imported together begin with the number of their track. "2 Unlimited" and "3 Doors Down" look
+ * like two tracks as well; but those of an album are there from the first on, or stand before one artist.
  */
 export function trackNumbers(names: readonly string[]): IsNumbered {
-  const numberOf = (name: string) => NUMBER.exec(name.trim())?.[1];
-  const numbers = new Set(names.map(numberOf));
+  const files = names.map(beginningOf);
+  const numbers = new Set(files.map(({ number }) => number));
   const areAll = !numbers.has(undefined) && names.some((name) => SURE_NUMBER.test(name.trim()));
   return (name) => {
-    const number = numberOf(name);
+    const { number, artist } = beginningOf(name);
     if (!number) return false;
-    const neighbours = [Number(number) - 1, Number(number) + 1].map(String);
-    const isThere = (other: string) => numbers.has(other) || numbers.has(other.padStart(number.length, '0'));
-    return areAll || SURE_NUMBER.test(name.trim()) || neighbours.some(isThere);
+    const isThere = (no: number) =>
+      numbers.has(String(no)) || numbers.has(String(no).padStart(number.length, '0'));
+    const last = Math.max(2, Number(number));
+    return (
+      areAll ||
+      SURE_NUMBER.test(name.trim()) ||
+      (last <= names.length && Array.from({ length: last }, (_, at) => isThere(at + 1)).every(Boolean)) ||
+      files.some((file) => artist && file.artist === artist && file.number && file.number !== number)
+    );
   };
+}
+
+function beginningOf(name: string): { number?: string | undefined; artist?: string | undefined } {
+  const whole = name.trim();
+  const [artist, title] = whole.replace(NUMBER, '').split(' - ');
+  return { number: NUMBER.exec(whole)?.[1], artist: title && artist };
 }
 
 /** "03. Artist - Title" is how most people name their files. */
