@@ -61,6 +61,12 @@ export function leadArtist(credit: string): string {
   return (EPITHET.test(own.trim()) ? own : (own.split(/[,&]/)[0] ?? '')).trim();
 }
 
+/** What a song keeps of its `first` artist: the name, where its credit's text doesn't tell it. */
+export function ledBy(credit: string, first: string): { leadArtist?: string } {
+  const isUntold = first && credit.startsWith(first) && leadArtist(credit) !== first;
+  return isUntold ? { leadArtist: first } : {};
+}
+
 /** One of the names holds the other: "KestrelYardTV" is Kestrel Yard. An empty one is nobody's. */
 export function isSameName(a: string, b: string): boolean {
   return overlaps(lettersOf(a), lettersOf(b));

@@ -1,4 +1,4 @@
-import { withoutTopic } from '../../shared/names';
+import { ledBy, withoutTopic } from '../../shared/names';
 import type { Track } from '../../shared/track';
 import { watchAddress } from '../stream/youtube-address';
 import { channelId } from './youtube-ids';
@@ -37,11 +37,15 @@ export function trackOfEntry(entry: FlatEntry, platform: 'youtube' | 'soundcloud
   const id = entry.id ? String(entry.id) : Math.random().toString(36).slice(2);
   const isYoutube = platform === 'youtube';
   const artistId = isYoutube ? channelId(entry.channel_id) : undefined;
+  const channel = entry.uploader || entry.channel;
+  const artist = withoutTopic(channel || entry.artist || 'unknown artist');
   return {
     id,
     title: entry.title || 'untitled',
-    artist: withoutTopic(entry.uploader || entry.channel || entry.artist || 'unknown artist'),
+    artist,
     ...(artistId ? { artistId } : {}),
+    // A channel is one act's, whatever its name reads like.
+    ...(channel && ledBy(artist, artist)),
     duration: entry.duration || 0,
     thumbnail: flatThumbnail(entry),
     url: entry.webpage_url || entry.url || (isYoutube ? watchAddress(id) : ''),

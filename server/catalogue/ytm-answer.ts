@@ -1,4 +1,4 @@
-import { leadArtist, withoutTopic } from '../../shared/names';
+import { ledBy, withoutTopic } from '../../shared/names';
 import type { Track } from '../../shared/track';
 import { at, listAt, textAt } from './json';
 import { channelId } from './youtube-ids';
@@ -46,9 +46,7 @@ export function linkedCredit(
   credit: string,
   first: CreditedArtist | undefined,
 ): Pick<Track, 'artistId' | 'leadArtist'> {
-  if (!first?.id) return {};
-  const isToldApart = leadArtist(credit) === first.name || !credit.startsWith(first.name);
-  return { artistId: first.id, ...(!isToldApart && { leadArtist: first.name }) };
+  return first?.id ? { artistId: first.id, ...ledBy(credit, first.name) } : {};
 }
 
 /** The text of a row's column, as an object with runs. */

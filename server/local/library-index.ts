@@ -17,6 +17,7 @@ export interface LibraryItem {
   /** Empty while the file, whose list was lost, has yet to tell it. */
   title: string;
   artist: string;
+  leadArtist?: string;
   /** Seconds; 0 until the page has measured it. */
   duration: number;
   /** Epoch ms. */
@@ -33,6 +34,7 @@ const TYPES = {
   ext: ['string'],
   title: ['string'],
   artist: ['string'],
+  leadArtist: ['string'],
   duration: ['number', 'string'],
   addedAt: ['number'],
   isRemoved: ['boolean'],

@@ -27,10 +27,14 @@ export async function handleLibrary(): Reply<'GET /api/library'> {
     .sort((a, b) => (b.addedAt || 0) - (a.addedAt || 0));
   const pictures = new Set(await readdir(core.thumbnailsDir).catch(() => []));
   queueLocalCovers(items.map(({ id }) => id));
-  return items.map(({ id, title, artist, duration }): Track => {
+  return items.map(({ id, title, artist, leadArtist, duration }): Track => {
     const hasCover = pictures.has(path.basename(localCoverPath(id) ?? ''));
     const thumbnail = hasCover ? ownAddress('/api/local-cover', { id }) : '';
-    const names = { title: title || UNTITLED, artist: artist || UNKNOWN };
+    const names = {
+      title: title || UNTITLED,
+      artist: artist || UNKNOWN,
+      ...(leadArtist && { leadArtist }),
+    };
     return { id, platform: 'local', ...names, duration: Number(duration) || 0, thumbnail, url: '' };
   });
 }
@@ -91,9 +95,10 @@ function nameCopies(tagged: Tagged<Copy>[]): LibraryItem[] {
   const isNumbered = trackNumbers(tagged.map(({ item }) => item.name));
   // One time for all: an album's songs keep their order in the list.
   const addedAt = Date.now();
-  return tagged.toSorted(byAlbum).map(({ item: { name, ...copy }, title, artist, duration }) => {
+  return tagged.toSorted(byAlbum).map(({ item: { name, ...copy }, title, artist, leadArtist, duration }) => {
     const named = namesFrom(name, isNumbered);
-    return { ...copy, title: title || named.title, artist: artist || named.artist, duration, addedAt };
+    const credit = { artist: artist || named.artist, ...(leadArtist && { leadArtist }) };
+    return { ...copy, title: title || named.title, ...credit, duration, addedAt };
   });
 }
 
@@ -111,6 +116,7 @@ export async function handleLibraryUpdate(
     ...item,
     ...(title && { title }),
     ...(artist && { artist }),
+    ...(artist && artist !== item?.artist && { leadArtist: '' }),
     ...(duration !== undefined && { duration }),
     ...(isRemoved !== undefined && { isRemoved }),
   };

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import type { IAudioMetadata, IOptions } from 'music-metadata';
-import { isNobody } from '../../shared/names';
+import { isNobody, ledBy } from '../../shared/names';
 import { core } from '../core';
 import type { LibraryItem } from './library-index';
 
@@ -10,7 +10,7 @@ const AT_ONCE = 4;
 const PLAYABLE = /^(?:MPEG [\d.]+ Layer 3|(?:MPEG-4\/)?AAC|FLAC|PCM|Opus|Vorbis(?: I)?)$/i;
 
 /** What a file says of itself. Empty and 0 where it says nothing. */
-interface Tags extends Pick<LibraryItem, 'title' | 'artist' | 'duration'> {
+interface Tags extends Pick<LibraryItem, 'title' | 'artist' | 'leadArtist' | 'duration'> {
   /** With the name that tells it from others of its title. */
   album: string;
   disk: number;
@@ -44,10 +44,13 @@ async function read(file: string, options?: IOptions): Promise<IAudioMetadata | 
 
 async function tagsOf(file: string, options?: IOptions): Promise<Tags> {
   const found = await read(file, { ...options, skipCovers: true });
-  const { title, artist, albumartist, album, disk, track } = found?.common ?? {};
+  const { title, artist, artists = [], albumartist, album, disk, track } = found?.common ?? {};
+  const credit = [artist, albumartist].find((name) => !isNobody(name))?.trim() ?? '';
+  const [first, ...others] = artists;
   return {
     title: title?.trim() ?? '',
-    artist: [artist, albumartist].find((name) => !isNobody(name))?.trim() ?? '',
+    artist: credit,
+    ...ledBy(credit, (others.length ? first : albumartist)?.trim() ?? ''),
     duration: Math.round(found?.format.duration ?? 0),
     album: album ? `${album} ${albumartist ?? ''}` : '',
     disk: disk?.no ?? 0,

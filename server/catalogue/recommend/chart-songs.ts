@@ -1,12 +1,12 @@
 import { isExplicitText } from '../../../shared/library-rules';
-import { searchForAudio } from '../../../shared/names';
+import { ledBy, searchForAudio } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { origins } from '../../outside/origins';
 import { at, listAt, textAt } from '../json';
 import { fetchItunesJson } from '../requests';
 import { Lookups, MINUTE } from './lookups';
 
-type Known = Pick<Track, 'id' | 'title' | 'artist' | 'duration' | 'thumbnail'>;
+type Known = Pick<Track, 'id' | 'title' | 'artist' | 'leadArtist' | 'duration' | 'thumbnail'>;
 
 /** A song that a chart only names: the player looks for it when it is played. */
 export function playBySearch(song: Known, fullTitle = song.title): Track {
@@ -30,10 +30,13 @@ export function deezerSongs(answer: unknown): unknown[] {
 
 export function deezerTrackToTrack(song: unknown): Track {
   const title = textAt(song, 'title');
+  const artist = textAt(song, 'artist', 'name');
   const known = {
     id: `dz_${textAt(song, 'id')}`,
     title: textAt(song, 'title_short') || title,
-    artist: textAt(song, 'artist', 'name'),
+    artist,
+    // Deezer names the others elsewhere.
+    ...ledBy(artist, artist),
     duration: Number(textAt(song, 'duration')) || 0,
     thumbnail: textAt(song, 'album', 'cover_big') || textAt(song, 'album', 'cover_medium'),
   };

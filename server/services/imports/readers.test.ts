@@ -14,6 +14,14 @@ test.each([
   expect(trackOfListEntry({ id: 'x', ...entry }, 'youtube')).toMatchObject({ artist, title });
 });
 
+test.each([
+  [{ channel: 'Salt, Rope & Tide - Topic' }, 'Salt, Rope & Tide'],
+  [{ artist: 'Nova, Wren & Kim', channel: 'Nova' }, undefined],
+  [{ artist: 'Nova, Wren & Kim' }, undefined],
+])('an upload %j is by one act: %s', (entry, leadArtist) => {
+  expect(trackOfListEntry({ id: 'x', title: 'Ebb', ...entry }, 'youtube')?.leadArtist).toBe(leadArtist);
+});
+
 test("Apple's second kind of data: lengths of all forms, no song twice, the name from the page's title", () => {
   const song = (name: string, duration: unknown) => ({
     '@type': 'MusicRecording',

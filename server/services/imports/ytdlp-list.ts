@@ -1,4 +1,5 @@
 import type { ImportedList } from '../../../shared/imports';
+import { ledBy, withoutTopic } from '../../../shared/names';
 import type { Platform, Track } from '../../../shared/track';
 import { at, firstText, listAt, namesAt, numberAt, textAt } from '../../catalogue/json';
 import { stillAddress } from '../../catalogue/youtube-ids';
@@ -54,6 +55,8 @@ export function trackOfListEntry(entry: unknown, platform: LinkPlatform): Track 
     id,
     title: title || 'untitled',
     artist: artist || 'unknown artist',
+    // A channel is one act's, whatever its name reads like.
+    ...ledBy(artist, withoutTopic(firstText(entry, 'channel', 'uploader'))),
     duration: Math.round(numberAt(entry, 'duration')),
     thumbnail: isYoutube ? stillAddress(id) : pictureOf(entry),
     url,
