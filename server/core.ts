@@ -103,7 +103,8 @@ export function log(level: LogLevel, message: string, error?: unknown): void {
 }
 
 function describe(error: unknown): string {
-  return error instanceof Error ? error.stack || error.message : String(error);
+  if (error instanceof AggregateError) return error.errors.map(({ message }) => message).join('; ');
+  return error instanceof Error ? error.stack || error.message.trim() : String(error);
 }
 
 // ---- The address and the token of this run

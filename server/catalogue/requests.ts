@@ -1,10 +1,11 @@
 import { core } from '../core';
+import { OutsideFailure } from '../outside/failure';
 import { isSuccess, requestText } from '../outside/request-text';
 
 const MAX_JSON_BYTES = 1024 * 1024;
 const BROWSER = 'Mozilla/5.0';
 
-function get(address: string, userAgent: string, idleMs: number, maxBytes = Number.POSITIVE_INFINITY) {
+function get(address: string, userAgent: string, idleMs: number, maxBytes?: number) {
   return requestText(address, { headers: { 'User-Agent': userAgent }, idleMs, maxBytes });
 }
 
@@ -30,7 +31,7 @@ export async function httpsJson(address: string, idleMs = 5000, userAgent = BROW
 /** Fails where the two above give null, so that a route can tell "no answer" from "nothing found". */
 export async function fetchItunesJson(address: string): Promise<unknown> {
   const answer = await get(address, BROWSER, 10_000);
-  if (!isSuccess(answer)) throw new Error(`HTTP ${answer.status}`);
+  if (!isSuccess(answer)) throw new OutsideFailure(`HTTP ${answer.status}`);
   return JSON.parse(answer.text);
 }
 

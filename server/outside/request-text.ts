@@ -1,5 +1,11 @@
+import { OutsideFailure } from './failure';
 import { readBody } from './guarded-fetch';
-import { openService } from './request';
+import { openService, SilentConnection } from './request';
+
+/** More than a slow line needs. An answer that trickles in without an end would hold up its caller for ever. */
+const LONGEST_MS = 60_000;
+/** Far more than any service has to say. */
+export const MOST_BYTES = 64 * 1024 * 1024;
 
 export interface TextRequest {
   headers: Record<string, string>;
@@ -7,7 +13,7 @@ export interface TextRequest {
   body?: string;
   /** Gives up when the connection has been silent for so long. */
   idleMs: number;
-  maxBytes: number;
+  maxBytes?: number | undefined;
 }
 
 export interface TextAnswer {
@@ -24,14 +30,19 @@ export function isSuccess({ status }: { status: number }): boolean {
 /** Asks a service for a short answer, whatever its status; it never leaves https. */
 export async function requestText(
   address: string,
-  { maxBytes, ...options }: TextRequest,
+  { maxBytes = MOST_BYTES, ...options }: TextRequest,
   redirects = 3,
 ): Promise<TextAnswer> {
   const posts = options.body !== undefined;
   const method = posts ? 'POST' : 'GET';
-  const answer = await openService(address, { ...options, method }, posts ? 0 : redirects);
-  const bytes = await readBody({ headers: answer.headers, body: answer }, maxBytes);
-  if (!bytes) throw new Error('response too large');
+  const signal = AbortSignal.timeout(LONGEST_MS);
+  const tellLate = (error: unknown) => {
+    throw signal.aborted ? new SilentConnection(`not whole after ${LONGEST_MS} ms`) : error;
+  };
+  const asked = openService(address, { ...options, method, signal }, posts ? 0 : redirects);
+  const answer = await asked.catch(tellLate);
+  const bytes = await readBody({ headers: answer.headers, body: answer }, maxBytes).catch(tellLate);
+  if (!bytes) throw new OutsideFailure('response too large');
   return {
     status: answer.statusCode ?? 0,
     text: bytes.toString(),

@@ -1,6 +1,7 @@
 import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import type { LookupFunction } from 'node:net';
+import { OutsideFailure } from './failure';
 import type { Address } from './public-address';
 
 export interface RequestOptions {
@@ -13,7 +14,7 @@ export interface RequestOptions {
   signal?: AbortSignal;
 }
 
-export class SilentConnection extends Error {}
+export class SilentConnection extends OutsideFailure {}
 
 // Media hosts send more header bytes than Node takes by default.
 const MAX_HEADER_BYTES = 128 * 1024;

@@ -7,6 +7,9 @@ const onWindows = process.platform === 'win32';
 /** How long a program may take to clean up after itself before it is killed. */
 const GRACE_MS = 1000;
 
+/** In characters, several times what the longest playlist takes. One gone mad would go on until the memory is full. */
+const MOST_OUTPUT = 50_000_000;
+
 const running = new Set<Program>();
 let endsWithUs = false;
 let exiting = false;
@@ -35,12 +38,15 @@ export class Program {
     // A process group of its own, so that one signal reaches them all.
     const options = { env, windowsHide: true, detached: !onWindows };
     this.child = spawn(bin, args, { ...options, stdio: ['ignore', 'pipe', 'pipe'] });
-    this.child.stdout.setEncoding('utf8').on('data', (text: string) => {
-      this.output = (this.output + text).slice(-keep);
-    });
-    this.child.stderr.setEncoding('utf8').on('data', (text: string) => {
-      this.complaint = (this.complaint + text).slice(-keep);
-    });
+    for (const [stream, name] of [
+      [this.child.stdout, 'output'],
+      [this.child.stderr, 'complaint'],
+    ] as const) {
+      stream.setEncoding('utf8').on('data', (text: string) => {
+        this[name] = (this[name] + text).slice(-keep);
+        if (this[name].length > MOST_OUTPUT) this.signal('SIGKILL');
+      });
+    }
     running.add(this);
     this.child.once('error', () => this.forget()).once('close', () => this.forget());
     this.ended = new Promise((resolve, reject) => {

@@ -69,6 +69,10 @@ test('a run past its time limit ends and counts as a failure', async () => {
   expect(ytdlpQueue.backingOff('slow')).toBe(true);
 });
 
+test('a program that prints without an end is ended, and nobody else with it', async () => {
+  await expect(executeYtDlp(['yes "$(seq 9999)"'], 0)).rejects.toThrow('yt-dlp exited with code null');
+});
+
 test('stopping a program ends what it has started too, even when it won’t listen', async () => {
   const stubborn = new Program('sh', ['-c', 'trap "" TERM; sleep 600 & echo up; wait; wait']);
   await expect.poll(() => stubborn.output).toContain('up');

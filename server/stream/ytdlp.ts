@@ -1,4 +1,5 @@
 import { core, log } from '../core';
+import { OutsideFailure } from '../outside/failure';
 import { Program } from './program';
 import { type Command, passOverIfTooOld, ytDlpCommand } from './program-lookup';
 import { createTaskQueue, type Priority, RunError } from './ytdlp-queue';
@@ -69,12 +70,12 @@ async function runYtDlp(args: string[], timeoutMs: number, options: YtDlpOptions
       throw error;
     });
     signal?.throwIfAborted();
-    if (timedOut) throw new Error(`yt-dlp timed out after ${timeoutMs}ms`);
+    if (timedOut) throw new OutsideFailure(`yt-dlp timed out after ${timeoutMs}ms`);
     if (program.stopped) throw stoppedForSong();
     if (code === 0) return program.output;
     await passOverIfTooOld(command.bin, program.complaint);
     log('error', `yt-dlp failed: ${called} - ${(program.complaint || `code ${code}`).slice(0, 300)}`);
-    throw new Error(program.complaint || `yt-dlp exited with code ${code}`);
+    throw new OutsideFailure(program.complaint || `yt-dlp exited with code ${code}`);
   } finally {
     clearTimeout(timer);
     signal?.removeEventListener('abort', stop);

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { ApiAnswer } from '../../shared/api';
 import type { SearchPlatform } from '../../shared/songs/sources';
 import type { Track } from '../../shared/track';
@@ -41,6 +41,14 @@ test.runIf(inWorld)(
 test.runIf(inWorld)('YouTube is searched through yt-dlp when its results page is out of order', async () => {
   await world.trouble('www.youtube.com/results', { status: 503 });
   expect(titles(await songs('salt year'))[0]).toBe('Maren Oriel - Salt Year (Official Video)');
+});
+
+test.runIf(inWorld)('a results page that trickles in without an end holds up no search', async () => {
+  const inTime = AbortSignal.timeout;
+  const limit = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => inTime(500));
+  await world.trouble('www.youtube.com/results', { over: 120_000 });
+  expect(titles(await songs('tidal lock')).length).toBeGreaterThan(0);
+  limit.mockRestore();
 });
 
 test.runIf(inWorld)(

@@ -7,10 +7,13 @@ import type { Asked, Reply } from '../../handler';
 import { guardedFetch, RefusedAddress, readBody } from '../../outside/guarded-fetch';
 import { DESKTOP_BROWSER } from '../../outside/origins';
 import { isRedirect } from '../../outside/request';
+import { MOST_BYTES } from '../../outside/request-text';
 import { readApplePage } from './apple-page';
 import { classed, type Outcome, refusal, webAddress } from './outcome';
 
 const HOSTS = ['music.apple.com', 'itunes.apple.com'];
+/** Its songs stand at the end of some megabytes. */
+const PAGE_LIMIT_MS = 60_000;
 const PLAYLIST_LINK = /music\.apple\.com\/.*pl\.[\w-]+/i;
 
 const BY_STATUS: Record<number, Outcome> = {
@@ -62,8 +65,9 @@ async function readAlbum(id: string, country: string): Promise<Outcome | undefin
 
 async function readPlaylist(link: string): Promise<Outcome> {
   const headers = { 'User-Agent': DESKTOP_BROWSER, 'Accept-Language': 'en-US,en;q=0.9' };
-  const answer = await guardedFetch(link, { headers, idleMs: 15_000, maxRedirects: 5 });
-  const markup = String(await readBody(answer, Infinity));
+  const signal = AbortSignal.timeout(PAGE_LIMIT_MS);
+  const answer = await guardedFetch(link, { headers, idleMs: 15_000, maxRedirects: 5, signal });
+  const markup = String(await readBody(answer, MOST_BYTES));
   if (isRedirect(answer.body)) throw new TooManyRedirects('Too many redirects');
   return BY_STATUS[answer.status] ?? readApplePage(markup);
 }

@@ -16,11 +16,7 @@ const RETRY_AFTER_MS = 800;
 const PLAYLIST_QUERY = '8964e8eafb21aa992a7d951d256d83285c04be2105d209262901de70cb97584a';
 const MOST_FURTHER_PAGES = 100;
 
-async function ask(
-  what: string,
-  address: string,
-  request: Omit<TextRequest, 'maxBytes'>,
-): Promise<TextAnswer> {
+async function ask(what: string, address: string, request: TextRequest): Promise<TextAnswer> {
   const headers = {
     'User-Agent': DESKTOP_BROWSER,
     'Accept-Language': 'en-US,en;q=0.9',
@@ -29,7 +25,7 @@ async function ask(
     ...request.headers,
   };
   try {
-    const answer = await requestText(address, { ...request, headers, maxBytes: Infinity }, 0);
+    const answer = await requestText(address, { ...request, headers }, 0);
     log(answer.status === 200 ? 'warn' : 'error', `Spotify ${what} answered ${answer.status}`);
     return answer;
   } catch (error) {

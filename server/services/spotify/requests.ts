@@ -5,7 +5,7 @@ import { DESKTOP_BROWSER, origins } from '../../outside/origins';
 import { SilentConnection } from '../../outside/request';
 import { requestText, type TextAnswer } from '../../outside/request-text';
 
-const LIMITS = { idleMs: 15_000, maxBytes: Number.POSITIVE_INFINITY };
+const IDLE_MS = 15_000;
 
 /** Puts a time-out into the given words. */
 export function timedOutAs(message: string): (error: unknown) => never {
@@ -22,7 +22,7 @@ export interface TokenAnswer {
 
 export async function requestSpotifyToken(fields: Record<string, string>): Promise<TokenAnswer> {
   const { status, text } = await requestText(`${origins.spotifyAccounts}/api/token`, {
-    ...LIMITS,
+    idleMs: IDLE_MS,
     headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
     body: String(new URLSearchParams(fields)),
   }).catch(timedOutAs('Token exchange timed out'));
@@ -35,5 +35,5 @@ export async function spotifyApiGet(address: string, token: string): Promise<Tex
     throw new Error('Invalid Spotify API URL');
   }
   const headers = { Authorization: `Bearer ${token}`, 'User-Agent': DESKTOP_BROWSER };
-  return requestText(address, { ...LIMITS, headers }, 0).catch(timedOutAs('Spotify API timed out'));
+  return requestText(address, { idleMs: IDLE_MS, headers }, 0).catch(timedOutAs('Spotify API timed out'));
 }
