@@ -14,6 +14,7 @@ import { world } from '../../tests/world/control';
 import { clients } from '../../tests/world/services/youtube-media';
 import { type Measure, median, middleOf, type Pair, times } from './figure';
 import { withServer } from './opened';
+import { makeSounds } from './songs';
 
 const agents = {
   'http:': new http.Agent({ keepAlive: true }),
@@ -41,6 +42,7 @@ export const streams: Measure[] = [
       withServer(async (server) => {
         const play = (song: Upload) => firstByteOf(server('/api/stream-info', songQuery(song)));
         const songs = catalogue().videos.filter(({ kind, access }) => kind === 'song' && access === 'open');
+        await makeSounds(songs.slice(0, 15));
         return [await rememberedStream(songs.slice(0, 5), play), await firstLookup(songs.slice(5, 15), play)];
       }),
   },
