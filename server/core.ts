@@ -103,7 +103,9 @@ export function log(level: LogLevel, message: string, error?: unknown): void {
 }
 
 function describe(error: unknown): string {
-  if (error instanceof AggregateError) return error.errors.map(({ message }) => message).join('; ');
+  if (error instanceof AggregateError) {
+    return [...new Set(error.errors.map(({ message }) => message))].join('; ');
+  }
   return error instanceof Error ? error.stack || error.message.trim() : String(error);
 }
 

@@ -117,8 +117,8 @@ async function convertCached(order: Order, folder: string, signal: AbortSignal):
   });
 }
 
-/** A service that has had enough of us would refuse the others too, and give this one later. */
-const REFUSAL = /\b429\b|too many requests|rate.?limit|not a bot/i;
+/** A service that has had enough of us, or answers nobody, would keep the others too, and give this one later. */
+const REFUSAL = /\b429\b|too many requests|rate.?limit|not a bot|yt-dlp timed out/i;
 
 /** From the song's own page or, where that is gone, from the uploads that would also play in its place. */
 async function fetchSong(order: Order, folder: string, signal: AbortSignal): Promise<Source> {
