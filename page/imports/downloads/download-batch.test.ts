@@ -6,6 +6,7 @@ const failure = (message: string, status?: number) => Object.assign(new Error(me
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 });
   vi.spyOn(Math, 'random').mockReturnValue(0.5);
+  vi.stubGlobal('navigator', { onLine: true });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -59,6 +60,19 @@ test('what keeps failing gets a slow last pass; what is turned down is not asked
     done: 'c',
     failed: 'ba',
   });
+});
+
+test('without a network each song is tried once, and those that failed again when it is back', async () => {
+  vi.stubGlobal('navigator', { onLine: false });
+  const broken = failure('broken');
+  expect(await run({ a: [broken], b: [broken], c: [] })).toEqual({
+    tries: 'a0 b0 c0',
+    done: 'c',
+    failed: 'ab',
+  });
+  const back = { a: [broken], b: [broken], c: [] };
+  setTimeout(() => vi.stubGlobal('navigator', { onLine: true }));
+  expect(await run(back)).toMatchObject({ tries: 'a20 b20 c20 a40 b40', done: 'abc' });
 });
 
 test('a cancel ends the wait for the last pass at once', async () => {

@@ -61,7 +61,8 @@ export async function runDownloadBatch<Item>(
         return await save(item);
       } catch (error) {
         const kind = classifyError(error as Failure);
-        if (kind === 'fatal' || retry > retries) throw error;
+        // Without a network only the songs at hand can be saved, and those may stand further down.
+        if (kind === 'fatal' || retry > retries || !navigator.onLine) throw error;
         if (kind === 'rate') pauseUntil = Math.max(pauseUntil, Date.now() + backoffMs(retry, kind));
         else await sleep(backoffMs(retry, kind), signal);
       }
@@ -89,7 +90,7 @@ export async function runDownloadBatch<Item>(
 
   const failed = await pass(items, WORKERS, RETRIES);
   if (failed.length) await sleep(LAST_PASS_DELAY_MS, signal);
-  if (!failed.length || signal.aborted) return { done, failed };
+  if (!failed.length || signal.aborted || !navigator.onLine) return { done, failed };
   const again = failed.map(({ item }) => item);
   return { done, failed: await pass(again, 1, 1) };
 }

@@ -87,7 +87,7 @@ function tellEnd(outcome: ListOutcome): void {
   const { saved, skipped, missing, directory, obstacle } = outcome;
   const summary = summaryOf(outcome);
   const have = saved + skipped;
-  if (obstacle) tellFailure(obstacle);
+  if (obstacle || (missing.length && !navigator.onLine)) tellFailure(obstacle);
   else if (missing.length) {
     showToast(Tm('Downloaded {0}/{1} ({2} failed)', [have, have + missing.length, missing.length]), 'error');
   } else if (saved) {
