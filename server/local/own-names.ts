@@ -71,10 +71,11 @@ async function readNames(): Promise<void> {
   const nameless = [...libraryIndex.values()].filter(({ title }) => !title);
   if (!nameless.length) return;
   const named = (await readTags(nameless, { duration: true })).map(
-    ({ item, title, artist, duration }): LibraryItem => ({
+    ({ item, title, artist, leadArtist, duration }): LibraryItem => ({
       ...item,
       title: title || UNTITLED,
       artist: artist || UNKNOWN,
+      ...(leadArtist && { leadArtist }),
       duration,
     }),
   );

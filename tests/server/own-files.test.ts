@@ -62,14 +62,15 @@ test.runIf(inWorld)('a damaged list is made anew from the songs that are there',
     ];
     execFileSync('ffmpeg', [...tone, path.join(core.libraryDir, `${id}.opus`)]);
   };
-  song('local_000000000001', ['title=Zoé: a song', 'artist=Ida']);
+  const band = 'Salt, Rope & Tide';
+  song('local_000000000001', ['title=Zoé: a song', `artist=${band}`, `album_artist=${band}`]);
   song('local_000000000002', []);
   writeFileSync(path.join(core.libraryDir, 'notes.opus'), 'not ours');
   await stopServer();
   writeFileSync(core.libraryPath, '{"local_000000000001": {"id": "loc');
   await openServer();
   const songs = [
-    { id: 'local_000000000001', title: 'Zoé: a song', artist: 'Ida', duration: 2 },
+    { id: 'local_000000000001', title: 'Zoé: a song', artist: band, leadArtist: band, duration: 2 },
     { id: 'local_000000000002', title: 'Untitled', artist: 'Unknown artist', duration: 2 },
   ];
   const byId = (tracks: Track[]) => tracks.sort((a, b) => a.id.localeCompare(b.id));
