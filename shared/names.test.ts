@@ -7,6 +7,7 @@ test.each([
   ['Nova, Wren & Kim', 'Nova'],
   ['Nova featuring Wren', 'Nova'],
   ['Feathers', 'Feathers'],
+  ['Nova - Topic', 'Nova'],
   ['Osk, The Ferryman', 'Osk, The Ferryman'],
   ['Osk, The Ferryman ft. Wren', 'Osk, The Ferryman'],
   ['Nova, The Low Meridian & Kim', 'Nova'],

@@ -57,7 +57,7 @@ const EPITHET = /^[^,&]+, the [^,&]+$/i;
  * catalogue knows better, the song has a `leadArtist`.
  */
 export function leadArtist(credit: string): string {
-  const [own = ''] = credit.split(GUEST);
+  const [own = ''] = withoutTopic(credit).split(GUEST);
   return (EPITHET.test(own.trim()) ? own : (own.split(/[,&]/)[0] ?? '')).trim();
 }
 
