@@ -730,7 +730,7 @@ test('the place in a long song is stored while it plays', async () => {
   await hear();
   await settle(1000);
   audio.currentTime = 3600;
-  await settle(300_000);
+  await settle(60_000);
   expect(JSON.parse(localStorage.getItem('plovik_queue_state') ?? '').position).toBe(3600);
 });
 

@@ -73,6 +73,14 @@ test('time on screen goes to the universe that was shown, and none to the film w
   expect(told()).toEqual(['musique music 0', 'time music 1', 'animes anime 0', 'time anime 3']);
 });
 
+test('the hours that the computer sleeps are no time spent here', () => {
+  now('Lullaby');
+  vi.setSystemTime(Date.now() + 8 * 3_600_000);
+  vi.advanceTimersByTime(120_000);
+  now('', false);
+  expect(told()).toEqual(['starts', '0', '60', '0'].map((what) => `Nova — Lullaby ${what}`));
+});
+
 test('events leave fifty at a time; refused ones come again, and newer ones stay', async () => {
   for (let count = 0; count < 70; count++) service('s');
   fetched.mockResolvedValueOnce(new Response('', { status: 500 })).mockRejectedValueOnce(new TypeError());

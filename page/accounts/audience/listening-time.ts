@@ -2,7 +2,7 @@
 
 import { on } from '../../shell/events';
 import { isPrivateSession } from '../../shell/private-session';
-import { isMeasuring, track } from './queue';
+import { isMeasuring, secondsSince, track } from './queue';
 
 const REPORT_EVERY_MS = 60_000;
 const MAX_KEY = 120;
@@ -46,7 +46,7 @@ function stopTiming(): void {
 
 function report(): void {
   if (!timed) return;
-  const num = (Date.now() - timed.since) / 1000;
+  const num = secondsSince(timed.since);
   track({ type: 'content', name: 'music', num, universe: 'music', data: { id: timed.key } });
   timed.since = Date.now();
 }

@@ -2,7 +2,7 @@
 
 import { on } from '../../shell/events';
 import { state } from '../../shell/state';
-import { type MeasuredUniverse, track } from './queue';
+import { type MeasuredUniverse, secondsSince, track } from './queue';
 
 const CHECK_EVERY_MS = 3000;
 const PAGE_NAMES = { music: 'musique', anime: 'animes' };
@@ -56,7 +56,7 @@ function openPeriod(): void {
 
 function closePeriod(): void {
   if (!period) return;
-  const num = (Date.now() - period.since) / 1000;
+  const num = secondsSince(period.since);
   if (num >= 1) track({ type: 'active', name: 'time', num, universe: period.universe });
   period = null;
 }

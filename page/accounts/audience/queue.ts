@@ -25,6 +25,8 @@ export interface AudienceEvent extends Measure {
 
 const QUEUE_KEY = 'selvo-audience-q';
 const QUEUE_CAP = 300;
+/** Times are measured in pieces of a minute, or a little more while the engine holds timers back. */
+const LONGEST_PIECE_S = 180;
 
 export function isOptedOut(): boolean {
   return get('isUnmeasured');
@@ -58,6 +60,12 @@ export function track({ type, name, num = 0, universe, data }: Measure): void {
     ...(data && { data }),
   };
   keep(QUEUE_KEY, [...queued(), event].slice(-QUEUE_CAP));
+}
+
+/** A longer time was slept through by the computer, or its clock was set: nobody knows how much of it was spent here. */
+export function secondsSince(start: number): number {
+  const seconds = (Date.now() - start) / 1000;
+  return seconds > LONGEST_PIECE_S ? 0 : seconds;
 }
 
 export function queued(): AudienceEvent[] {

@@ -19,7 +19,7 @@ interface QueueState {
 
 const KEY = 'plovik_queue_state';
 const SAVE_DELAY_MS = 600;
-const KEEP_PLACE_EVERY_MS = 5 * 60_000;
+const KEEP_PLACE_EVERY_MS = 60_000;
 /** A queue of ten thousand songs would fill the page's storage; these go on for days. */
 const MOST_SAVED = 2000;
 const SAVED_BEFORE = 100;
