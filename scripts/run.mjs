@@ -10,8 +10,11 @@ import { newestChange } from './newest-change.mjs';
 const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 const [command = 'start', ...args] = process.argv.slice(2);
 
-if (Number(process.versions.node.split('.')[0]) < 20) {
-  console.error(`SELVO needs Node.js 20 or newer; this is ${process.version}. Get it at https://nodejs.org`);
+const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
+if (major < 20 || (major === 20 && minor < 19)) {
+  console.error(
+    `SELVO needs Node.js 20.19 or newer; this is ${process.version}. Get it at https://nodejs.org`,
+  );
   process.exit(1);
 }
 installPackages();
