@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { StringDecoder } from 'node:string_decoder';
+import { isRecord } from '../shared/outside-values';
 
 /** The largest JSON body that a route takes, in characters. */
 export const MAX_BODY_LENGTH = 2 * 1024 * 1024;
@@ -79,12 +80,8 @@ export type Fields = Record<string, unknown>;
 /** The body's JSON object, an empty one for an empty body; fails with `BadRequest` for any other. */
 export async function readJsonBody(request: IncomingMessage): Promise<Fields> {
   const value = parseRequestJson((await readRequestBody(request)) || '{}');
-  if (!isFields(value)) throw new BadRequest('The request holds no JSON object');
+  if (!isRecord(value)) throw new BadRequest('The request holds no JSON object');
   return value;
-}
-
-export function isFields(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 // ---- The fields of a body. One that is left out or null is empty; one of another kind fails with `BadRequest`.

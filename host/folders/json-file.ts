@@ -2,6 +2,7 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { makeFolder } from '../../server/make-folder';
 import { moveIntoPlaceSync } from '../../server/move-into-place';
+import { isRecord } from '../../shared/outside-values';
 
 /** A JSON file's object, or null when it is missing, damaged or holds something else. */
 export function readJsonObject(path: string): Record<string, unknown> | null {
@@ -11,10 +12,6 @@ export function readJsonObject(path: string): Record<string, unknown> | null {
   } catch {
     return null;
   }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** Writes beside the file and moves over it: nobody ever finds half a file. */

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { isRecord } from './json-file';
+import { isRecord } from '../../shared/outside-values';
 
 export type List = Record<string, unknown>;
 

@@ -11,8 +11,8 @@ import {
 } from 'node:fs';
 import { appendFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isRecord } from '../../shared/outside-values';
 import type { CopyHead, SpareCopy } from '../../shared/spare-copy';
-import { isRecord } from '../folders/json-file';
 
 /** The first line of a file. The texts follow as JSON, and then nothing but spaces. */
 interface Head extends CopyHead {

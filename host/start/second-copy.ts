@@ -1,6 +1,6 @@
 import { basename, win32 } from 'node:path';
+import { isRecord } from '../../shared/outside-values';
 import { isReleaseVersion, newer } from '../../shared/version';
-import { isRecord } from '../folders/json-file';
 import { linkIn } from './links';
 
 /** What a copy tells about itself when it asks to be the only one. */

@@ -2,9 +2,9 @@ import { basename, join } from 'node:path';
 // The usual module shows archives as folders.
 import { existsSync, promises as files } from 'original-fs';
 import type { UpdateStatus } from '../../shared/bridge/records';
+import { isRecord } from '../../shared/outside-values';
 import { isSignedFile, SELVO_MAJ_SIG, type SignedFile } from '../../shared/signed-update';
 import { newer } from '../../shared/version';
-import { isRecord } from '../folders/json-file';
 import { archivePath, type BootRecord, readBootState, writeBootState } from '../start/version-choice';
 import { askMaker, downloadArchive } from './download';
 import type { InstallerOffer } from './installer-update';

@@ -1,7 +1,8 @@
 import { join } from 'node:path';
 import { app, type BrowserWindow, screen } from 'electron';
 import type { Rect } from '../../shared/bridge/records';
-import { isRecord, readJsonObject, writeJsonFile } from '../folders/json-file';
+import { isRecord } from '../../shared/outside-values';
+import { readJsonObject, writeJsonFile } from '../folders/json-file';
 import { boundsToSave, openingBounds, type WorkAreas } from './window-bounds';
 
 const statePath = () => join(app.getPath('userData'), 'window-state.json');

@@ -3,8 +3,9 @@ import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Failure } from '../../shared/api';
 import { extensionOf } from '../../shared/audio-file-check';
+import { isRecord } from '../../shared/outside-values';
 import type { Track } from '../../shared/track';
-import { type Fields, flagField, isFields, listField, numberField, sendText, textField } from '../answers';
+import { type Fields, flagField, listField, numberField, sendText, textField } from '../answers';
 import { core, log, ownAddress } from '../core';
 import { sendFileWithRange } from '../file-range';
 import { type Asked, failure, type Reply, type Served, type WithStatus } from '../handler';
@@ -44,7 +45,7 @@ export async function handleLibraryAdd(
 ): Reply<'POST /api/library-add'> {
   const copies = await Promise.all(
     listField(await asked.body(), 'items')
-      .filter(isFields)
+      .filter(isRecord)
       .map(copyFrom),
   );
   const tagged = await readTags(copies.filter((copy) => copy !== null));

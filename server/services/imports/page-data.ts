@@ -1,7 +1,8 @@
 /** What the readers of web pages share. Their data has no fixed layout, so songs are looked for anywhere in it. */
 
 import type { ImportSong } from '../../../shared/imports';
-import { type Fields, isFields } from '../../answers';
+import { isRecord } from '../../../shared/outside-values';
+import type { Fields } from '../../answers';
 import { secondsOf } from '../../catalogue/json';
 
 /** The songs of a document, in its order and the first of each key. Nothing inside a song is looked at. */
@@ -13,7 +14,7 @@ export function walkForSongs(
   const songs = new Map<string, ImportSong>();
   const visit = (node: unknown): void => {
     if (typeof node !== 'object' || node === null) return;
-    const song = isFields(node) ? songOf(node) : undefined;
+    const song = isRecord(node) ? songOf(node) : undefined;
     if (song) {
       const key = keyOf(`${song.title}\n${song.artist}`);
       if (!songs.has(key)) songs.set(key, song);

@@ -1,7 +1,7 @@
 /** A Yandex Music playlist, album or song, asked for as its Android application does. */
 
+import { isRecord } from '../../../shared/outside-values';
 import { lastfmText } from '../../../shared/tidy-text';
-import { isFields } from '../../answers';
 import { at, listAt } from '../../catalogue/json';
 import { fetchWithTimeout, log, safeJsonParse } from '../../core';
 import type { Asked, Reply } from '../../handler';
@@ -62,7 +62,7 @@ async function readList({ kind, paths }: YandexList): Promise<Outcome> {
     }
     if (answer.text.length > LONGEST_ANSWER) return refusal(502, 'Yandex Music sent too much data');
     const document = safeJsonParse(answer.text, {});
-    const list = isFields(at(document, 'result')) ? at(document, 'result') : document;
+    const list = isRecord(at(document, 'result')) ? at(document, 'result') : document;
     const all =
       kind === 'album' ? listAt(list, 'volumes').flatMap((disc) => listAt(disc)) : listAt(list, 'tracks');
     const members = all.slice(0, MOST_MEMBERS);

@@ -1,8 +1,8 @@
 /** Each profile's Last.fm login: in memory, and in one encrypted file where the system can keep a secret. */
 
+import { isRecord } from '../../../shared/outside-values';
 import { isProfileId } from '../../../shared/profile-id';
 import { lastfmText } from '../../../shared/tidy-text';
-import { isFields } from '../../answers';
 import { at, textAt } from '../../catalogue/json';
 import {
   canStoreSecrets,
@@ -37,7 +37,7 @@ export function lastfmLoad(): Map<string, LastfmLogin> {
   isRead = true;
   try {
     const stored = readSecretFile(FILE);
-    for (const [profile, entry] of Object.entries(isFields(stored) ? stored : {})) {
+    for (const [profile, entry] of Object.entries(isRecord(stored) ? stored : {})) {
       const login = loginFrom(entry);
       if (login && isProfileId(profile) && !lastfmAccounts.has(profile)) lastfmAccounts.set(profile, login);
     }

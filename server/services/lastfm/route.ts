@@ -1,7 +1,8 @@
 import type { ApiAnswer, Failure } from '../../../shared/api';
 import type { LastfmRoutes } from '../../../shared/lastfm';
+import { isRecord } from '../../../shared/outside-values';
 import { isProfileId } from '../../../shared/profile-id';
-import { BadRequest, type Fields, isFields, parseRequestJson, readRequestBody } from '../../answers';
+import { BadRequest, type Fields, parseRequestJson, readRequestBody } from '../../answers';
 import type { Call } from '../../api-server';
 import { log } from '../../core';
 import { type Body, failure, type WithStatus } from '../../handler';
@@ -53,7 +54,7 @@ export async function handleLastFmRoute({
 function fieldsIn(text: string): Fields {
   try {
     const body = parseRequestJson(text);
-    if (isFields(body)) return body;
+    if (isRecord(body)) return body;
   } catch {
     // Refused below, in the same words.
   }

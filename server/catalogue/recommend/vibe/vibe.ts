@@ -1,9 +1,10 @@
 import { isTrackBlocked } from '../../../../shared/library-rules';
+import { isRecord } from '../../../../shared/outside-values';
 import type { Seed } from '../../../../shared/recommendations';
 import { normalizeTrack } from '../../../../shared/songs/track-rules';
 import { withOwnName } from '../../../../shared/songs/video-title';
 import type { Track } from '../../../../shared/track';
-import { BadRequest, isFields } from '../../../answers';
+import { BadRequest } from '../../../answers';
 import { trimCache } from '../../../core';
 import { type Asked, failure, type Reply } from '../../../handler';
 import { listAt } from '../../json';
@@ -27,7 +28,7 @@ const vibeCache = new Map<string, { songs: Track[]; expires: number }>();
 export async function handleVibeRecommendations(asked: Asked<'POST /api/vibe'>): Reply<'POST /api/vibe'> {
   const body = await asked.body();
   const given = listAt(body.seeds);
-  if (!given.every(isFields)) throw new BadRequest('"seeds" must be a list of songs');
+  if (!given.every(isRecord)) throw new BadRequest('"seeds" must be a list of songs');
   const songsIn = (list: unknown) => listAt(list).flatMap((record) => normalizeTrack(record) ?? []);
   const favorites = songsIn(body.favorites);
   const history = songsIn(body.history);
