@@ -4,7 +4,8 @@ import type { Outcome } from './steps';
 
 const TIMES = '.cache/test-times.json';
 /** They take far longer than their size suggests. */
-const SLOW = /\/(look|look-of-covers|updates|downloads|import-links|accessibility)\.test/;
+const SLOW =
+  /\/(look|look-of-covers|updates|downloads|import-links|accessibility|hard-starts|spare-copy)\.test/;
 
 /** The test files that need a pretend internet, the longest first, so that none is left to run alone at the end. */
 export function worldFiles(): string[] {
