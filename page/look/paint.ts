@@ -1,7 +1,7 @@
 /** Puts a look onto the page's root, from where every part of the page takes its colours. */
 
 import { keepGround } from '../shell/start/boot-cover';
-import { computeButtonColours } from './colours/button-colours';
+import { computeButtonColors } from './colours/button-colours';
 import { contrastOf } from './colours/colour';
 import { DEFAULT_ACCENT } from './colours/music-look';
 import type { ThemePalette } from './colours/palette';
@@ -20,7 +20,7 @@ export function paintLook(colours: ThemePalette, accent: string, behind?: string
   set('--primary-text', primaryText);
   set('--faint', `${faint}%`);
 
-  const button = computeButtonColours(tokens.primary, mode, mono);
+  const button = computeButtonColors(tokens.primary, mode, mono);
   set('--btn-primary-bg', button.background);
   set('--btn-primary-fg', button.text);
   set('--btn-primary-hover', button.hover);

@@ -1,6 +1,6 @@
 /** Decides which look the page wears: the listener's own choice, or the one of the playing song's cover. */
 
-import { refreshCachedThemeColours } from '../player/sound/drawing/canvas-colours';
+import { refreshCachedThemeColors } from '../player/sound/drawing/canvas-colours';
 import { soundFirst } from '../player/stream/sound-first';
 import { on } from '../shell/events';
 import { vipLook } from '../shell/rights';
@@ -12,7 +12,7 @@ import { updateMeshGradient } from './backgrounds/mesh';
 import { turnHue } from './colours/colour';
 import { LOOK_SETTINGS, musicLook, PAINTED_LOOK_KEY } from './colours/music-look';
 import { MONO_BELOW, type Mode, palette } from './colours/palette';
-import { analyseCover, type CoverAnalysis, lookOfCover } from './cover/cover-analysis';
+import { analyzeCover, type CoverAnalysis, lookOfCover } from './cover/cover-analysis';
 import { applyM3Cover, coverOnShow } from './cover/cover-ring';
 import { paintLook } from './paint';
 import { showLook } from './settings/colour-controls';
@@ -66,7 +66,7 @@ export function updateThemeFromState(): void {
 }
 
 async function followCover(cover: string): Promise<void> {
-  const analysis = await analyseCover(cover);
+  const analysis = await analyzeCover(cover);
   await soundFirst();
   // The listener may have chosen a look, or another song, in the meantime.
   const isWanted = () => followsCover() && coverOnShow() === cover;
@@ -106,7 +106,7 @@ export function applyTheme(look: Look): void {
   showLook({ ...look, accent });
   const accent2 = (isFree && look.accent2) || turnHue(accent, 40);
   updateMeshGradient({ mode, ...(intensity < MONO_BELOW ? MONO_SPOTS : { accent, accent2 }) });
-  refreshCachedThemeColours();
+  refreshCachedThemeColors();
   applyM3Cover();
 }
 

@@ -17,9 +17,9 @@ const WAVE_PX = 4;
 const TAPER_PX = 14;
 const GROW_MS = 900;
 
-type CacheColours = Record<'primary' | 'dim' | 'warn' | 'error', string>;
+type CacheColors = Record<'primary' | 'dim' | 'warn' | 'error', string>;
 
-function readCacheColours(): CacheColours {
+function readCacheColors(): CacheColors {
   const style = getComputedStyle(document.documentElement);
   const read = (name: string) => style.getPropertyValue(`--md-sys-color-${name}`).trim();
   return {
@@ -32,7 +32,7 @@ function readCacheColours(): CacheColours {
 
 /** Lives for one opening of the dialog, which it begins empty. */
 export class CacheBar {
-  private readonly colours = readCacheColours();
+  private readonly colors = readCacheColors();
   private readonly label: HTMLElement | null;
   private measured = 0;
   private current = 0;
@@ -61,7 +61,7 @@ export class CacheBar {
     const left = Math.max(0, 1 - (performance.now() - t0) / dur);
     this.current = to + (from - to) * left ** 3;
     if (this.countsDown) this.label?.replaceChildren(formatBytes(Math.floor(this.measured * left)));
-    drawCacheBar(byId(`cache-bar-${this.kind}`, 'canvas'), this.current, phase, this.colours);
+    drawCacheBar(byId(`cache-bar-${this.kind}`, 'canvas'), this.current, phase, this.colors);
   }
 }
 
@@ -69,7 +69,7 @@ function drawCacheBar(
   canvas: HTMLCanvasElement | null,
   bytes: number,
   phase: number,
-  colours: CacheColours,
+  colors: CacheColors,
 ): void {
   const surface = fitCanvas(canvas);
   if (!surface) return;
@@ -78,7 +78,7 @@ function drawCacheBar(
   pen.lineWidth = LINE_PX;
   pen.lineCap = 'round';
   pen.lineJoin = 'round';
-  pen.strokeStyle = colours.dim;
+  pen.strokeStyle = colors.dim;
   pen.beginPath();
   pen.moveTo(PAD_PX, middle);
   pen.lineTo(width - PAD_PX, middle);
@@ -86,9 +86,9 @@ function drawCacheBar(
   if (bytes <= 0) return;
 
   const gradient = pen.createLinearGradient(PAD_PX, 0, width - PAD_PX, 0);
-  gradient.addColorStop(CACHE_BAR_SAFE_STOP, colours.primary);
-  gradient.addColorStop(0.5, colours.warn);
-  gradient.addColorStop(CACHE_BAR_DANGER_STOP, colours.error);
+  gradient.addColorStop(CACHE_BAR_SAFE_STOP, colors.primary);
+  gradient.addColorStop(0.5, colors.warn);
+  gradient.addColorStop(CACHE_BAR_DANGER_STOP, colors.error);
   pen.strokeStyle = gradient;
   const share = Math.min(1, bytes / CACHE_BAR_MAX_BYTES);
   const end = PAD_PX + Math.max(share * (width - LINE_PX), CACHE_BAR_MIN_VISIBLE_PX);

@@ -1,7 +1,7 @@
 /** The page of one album or Daily Mix: its sleeve, its names and its light. */
 
 import { nameKey } from '../../../shared/names';
-import { getCoverDominantColours } from '../../look/cover/dominant-colours';
+import { getCoverDominantColors } from '../../look/cover/dominant-colours';
 import { api } from '../../shell/api';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { byId } from '../../shell/elements';
@@ -116,7 +116,7 @@ function sleeveOf(cover: string): HTMLImageElement[] {
 async function showLight(cover: string, isLatest: () => boolean): Promise<void> {
   const hero = byId('album-hero');
   if (hero) hero.style.backgroundImage = cover && `url("${CSS.escape(cover)}")`;
-  const [accent = ''] = cover ? await getCoverDominantColours(cover) : [];
+  const [accent = ''] = cover ? await getCoverDominantColors(cover) : [];
   if (!isLatest() || state.currentView !== 'album') return;
   document.documentElement.style.setProperty('--playlist-accent-color', accent);
 }

@@ -1,7 +1,7 @@
 /** The artist's picture, the light that it gives, the verified mark and the count of fans. */
 
 import type { ArtistPage } from '../../../shared/artists-and-albums';
-import { getCoverDominantColours } from '../../look/cover/dominant-colours';
+import { getCoverDominantColors } from '../../look/cover/dominant-colours';
 import { safeCover } from '../../shell/covers/cover-address';
 import { byId } from '../../shell/elements';
 import { compactCount, showFans } from './counts';
@@ -15,7 +15,7 @@ export async function setArtistHero(page: ArtistPage | null, isLatest: () => boo
 
   const picture = avatar || banner;
   const [accent] = picture
-    ? await getCoverDominantColours(picture)
+    ? await getCoverDominantColors(picture)
     : ['var(--md-sys-color-primary-container)'];
   if (isLatest()) document.documentElement.style.setProperty('--artist-accent-color', accent);
 }

@@ -1,6 +1,6 @@
 /** The page of one playlist: its head and its songs. */
 
-import { getCoverDominantColours } from '../../look/cover/dominant-colours';
+import { getCoverDominantColors } from '../../look/cover/dominant-colours';
 import { safeCover } from '../../shell/covers/cover-address';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId, el } from '../../shell/elements';
@@ -86,7 +86,7 @@ export function renderPlaylistPictures(playlist: Playlist): void {
   };
   tint('');
   if (!backdrop) return;
-  void getCoverDominantColours(backdrop).then(([colour]) => {
+  void getCoverDominantColors(backdrop).then(([colour]) => {
     if (pictured === wanted) tint(colour);
   });
 }

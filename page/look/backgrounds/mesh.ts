@@ -6,7 +6,7 @@ import { follow, get, whenChanged } from '../../shell/storage/settings';
 import { clamp, hexToRgb, mixHex, rgbToHex } from '../colours/colour';
 import type { Mode } from '../colours/palette';
 import { coverOnShow } from '../cover/cover-ring';
-import { getCoverDominantColours } from '../cover/dominant-colours';
+import { getCoverDominantColors } from '../cover/dominant-colours';
 import { applyMeshCfg } from './mesh-layout';
 
 interface Spots {
@@ -61,9 +61,9 @@ export function refreshMeshCover(): void {
 
 async function takeCoverColours(): Promise<void> {
   const cover = get('meshFollowsCover') ? coverOnShow() : '';
-  const colours = cover ? await getCoverDominantColours(cover) : null;
+  const colours = cover ? await getCoverDominantColors(cover) : null;
   if (cover && (!colours || cover !== coverOnShow())) return;
-  coverColours = colours && [colourToHex(colours[0]), colourToHex(colours[1])];
+  coverColours = colours && [colorToHex(colours[0]), colorToHex(colours[1])];
   repaintMesh();
 }
 
@@ -89,7 +89,7 @@ function paintSpots({ accent, accent2, mode }: Spots, strength: number): string 
 }
 
 /** Of "rgb(r, g, b)"; any other text stays as it is. */
-function colourToHex(colour: string): string {
+function colorToHex(colour: string): string {
   const channels = /^rgb\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)\s*\)$/.exec(colour)?.slice(1).map(Number);
   return channels ? rgbToHex([channels[0] ?? 0, channels[1] ?? 0, channels[2] ?? 0]) : colour;
 }

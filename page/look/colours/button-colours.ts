@@ -15,7 +15,7 @@ const LIGHT_TEXT = '#FFFFFF';
 const DARK_TEXT = '#1B1B1F';
 const HOVER_STEP = 5;
 
-export function computeButtonColours(primary: string, mode: Mode, mono = false): ButtonColours {
+export function computeButtonColors(primary: string, mode: Mode, mono = false): ButtonColours {
   if (mono) {
     return mode === 'light'
       ? { background: '#111111', text: '#FFFFFF', hover: '#333333' }

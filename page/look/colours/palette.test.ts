@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { computeButtonColours } from './button-colours';
+import { computeButtonColors } from './button-colours';
 import { type PaletteRequest, palette } from './palette';
 import { siteVars } from './site-vars';
 
@@ -74,5 +74,5 @@ test.each([
   ['#9f7bf4', 'dark', { background: '#9f7bf4', text: '#1B1B1F', hover: '#b092f6' }],
   ['#4514b8', 'light', { background: '#4514b8', text: '#FFFFFF', hover: '#3d12a1' }],
 ] as const)('a main button of %s on %s', (primary, mode, colours) => {
-  expect(computeButtonColours(primary, mode)).toEqual(colours);
+  expect(computeButtonColors(primary, mode)).toEqual(colours);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { computeButtonColours } from './button-colours';
+import { computeButtonColors } from './button-colours';
 import { contrastOf, hslToHex, mixHex } from './colour';
 import { type PaletteRequest, palette, STYLES } from './palette';
 import { makeReadable } from './readable';
@@ -28,7 +28,7 @@ const requests: PaletteRequest[] = ['light', 'dark'].flatMap((mode) =>
 function worstText(request: PaletteRequest, behind?: string): [contrast: number, where: string] {
   const colours = palette(request);
   const { tokens, primaryText, faint } = makeReadable(colours, behind);
-  const button = computeButtonColours(tokens.primary, colours.mode, colours.mono);
+  const button = computeButtonColors(tokens.primary, colours.mode, colours.mono);
   const ink = tokens['on-surface'];
   const quiet = tokens['on-surface-variant'];
   const found: [number, string][] = [

@@ -2,7 +2,7 @@
 
 import { afterEach, expect, test, vi } from 'vitest';
 import { hexToRgb, hslToHex } from '../colours/colour';
-import { analyseCover, analysePixels, lookOfCover } from './cover-analysis';
+import { analyzeCover, analyzePixels, lookOfCover } from './cover-analysis';
 import { readPixels } from './picture';
 
 vi.mock('./picture', () => ({ readPixels: vi.fn() }));
@@ -19,7 +19,7 @@ function cover(...stripes: [colour: string, share: number][]): Uint8ClampedArray
 }
 
 test('the strongest colour leads, the strongest one that differs follows', () => {
-  const analysis = analysePixels(cover(['#e04020', 0.5], ['#e0a020', 0.25], ['#2040c0', 0.25]));
+  const analysis = analyzePixels(cover(['#e04020', 0.5], ['#e0a020', 0.25], ['#2040c0', 0.25]));
   expect(analysis).toMatchObject({
     accent: '#e04020',
     accent2: '#2040c0',
@@ -29,11 +29,11 @@ test('the strongest colour leads, the strongest one that differs follows', () =>
 
 test('without a second colour the first one is turned', () => {
   const red = hslToHex(0, 80, 50);
-  expect(analysePixels(cover([red, 0.5], [hslToHex(45, 80, 50), 0.5])).accent2).toBe(hslToHex(40, 80, 50));
+  expect(analyzePixels(cover([red, 0.5], [hslToHex(45, 80, 50), 0.5])).accent2).toBe(hslToHex(40, 80, 50));
 });
 
 test('greys have no colour but their own', () => {
-  expect(analysePixels(cover(['#404040', 0.5], ['#808080', 0.5]))).toMatchObject({
+  expect(analyzePixels(cover(['#404040', 0.5], ['#808080', 0.5]))).toMatchObject({
     accent: '#606060',
     accent2: '#616161',
     saturation: 0,
@@ -61,20 +61,20 @@ test.each([
 test('a cover is read once, however many ask; one that failed is tried again', async () => {
   const read = vi.mocked(readPixels);
   read.mockRejectedValueOnce(new Error('gone')).mockResolvedValue(cover(['#e04020', 1]));
-  expect((await analyseCover('a')).accent).toBe('#6750A4');
-  expect((await Promise.all([analyseCover('a'), analyseCover('a')])).map(({ accent }) => accent)).toEqual([
+  expect((await analyzeCover('a')).accent).toBe('#6750A4');
+  expect((await Promise.all([analyzeCover('a'), analyzeCover('a')])).map(({ accent }) => accent)).toEqual([
     '#e04020',
     '#e04020',
   ]);
   expect(read).toHaveBeenCalledTimes(2);
 
   // The fifty covers used last are remembered.
-  for (let other = 0; other < 49; other++) await analyseCover(`other ${other}`);
-  await analyseCover('a');
+  for (let other = 0; other < 49; other++) await analyzeCover(`other ${other}`);
+  await analyzeCover('a');
   expect(read).toHaveBeenCalledTimes(51);
-  await analyseCover('one more');
-  await analyseCover('a');
+  await analyzeCover('one more');
+  await analyzeCover('a');
   expect(read).toHaveBeenCalledTimes(52);
-  await analyseCover('other 0');
+  await analyzeCover('other 0');
   expect(read).toHaveBeenCalledTimes(53);
 });

@@ -41,9 +41,9 @@ const UNKNOWN: CoverAnalysis = {
 /** In order of last use. Several parts of the page ask for the same cover at once. */
 const known = new Map<string, Promise<CoverAnalysis>>();
 
-export function analyseCover(address: string): Promise<CoverAnalysis> {
+export function analyzeCover(address: string): Promise<CoverAnalysis> {
   if (!address) return Promise.resolve(UNKNOWN);
-  const analysis = known.get(address) ?? analyse(address);
+  const analysis = known.get(address) ?? analyze(address);
   known.delete(address);
   known.set(address, analysis);
   capMap(known, REMEMBERED);
@@ -55,10 +55,10 @@ export function forgetCover(address: string): void {
 }
 
 /** A cover that fails gets its next chance with the next request. */
-async function analyse(address: string): Promise<CoverAnalysis> {
+async function analyze(address: string): Promise<CoverAnalysis> {
   try {
     await soundFirst();
-    return analysePixels(await readPixels(address, SIDE));
+    return analyzePixels(await readPixels(address, SIDE));
   } catch {
     known.delete(address);
     return UNKNOWN;
@@ -71,7 +71,7 @@ interface Sum {
   rgb: Rgb;
 }
 
-export function analysePixels(pixels: Uint8ClampedArray): CoverAnalysis {
+export function analyzePixels(pixels: Uint8ClampedArray): CoverAnalysis {
   const all = emptySum();
   const bins = Array.from({ length: BINS }, emptySum);
   const areas = Array.from({ length: AREAS * AREAS }, emptySum);

@@ -13,14 +13,14 @@ const DARKEST = 30;
 const BRIGHTEST = 230;
 const MAX_KEPT = 300;
 
-const dominantColoursCache = new Map<string, Promise<Colours>>();
+const dominantColorsCache = new Map<string, Promise<Colours>>();
 
 /** Never fails: a cover that can't be read has two muted colours. */
-export function getCoverDominantColours(address: string): Promise<Colours> {
+export function getCoverDominantColors(address: string): Promise<Colours> {
   if (!address) return Promise.resolve(WITHOUT_COVER);
-  const colours = dominantColoursCache.get(address) ?? readColours(address);
-  dominantColoursCache.set(address, colours);
-  capMap(dominantColoursCache, MAX_KEPT);
+  const colours = dominantColorsCache.get(address) ?? readColours(address);
+  dominantColorsCache.set(address, colours);
+  capMap(dominantColorsCache, MAX_KEPT);
   return colours;
 }
 
@@ -29,7 +29,7 @@ async function readColours(address: string): Promise<Colours> {
   try {
     return mostFrequent(await readPixels(address, SAMPLE_SIDE));
   } catch {
-    dominantColoursCache.delete(address);
+    dominantColorsCache.delete(address);
     return UNREADABLE;
   }
 }

@@ -1,11 +1,11 @@
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
-import { analyseCover } from './cover-analysis';
+import { analyzeCover } from './cover-analysis';
 
 /** The cover's two colours, for the washes of the player bar and the side drawer. */
 export async function tintNowPlaying(address: string): Promise<void> {
-  const colours = address ? await analyseCover(address) : null;
+  const colours = address ? await analyzeCover(address) : null;
   if (address !== getTrackThumbUrl(state.currentTrack)) return;
   for (const surface of [el.rightPanel, byId('playbar')]) {
     setColour(surface, '--np-c1', colours?.accent);

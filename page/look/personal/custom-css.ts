@@ -1,6 +1,6 @@
 /** A profile's own style sheet, and the keys that take it away when it has made the page unusable. */
 
-import { refreshCachedThemeColours } from '../../player/sound/drawing/canvas-colours';
+import { refreshCachedThemeColors } from '../../player/sound/drawing/canvas-colours';
 import { commandKey } from '../../shell/device/key-names';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
@@ -26,7 +26,7 @@ function apply(sheet: string | null): void {
     style.textContent = sheet;
     document.head.append(style);
   }
-  refreshCachedThemeColours();
+  refreshCachedThemeColors();
 }
 
 function resetCustomStyling(): void {

@@ -66,11 +66,11 @@ function blendTo(canvases: readonly HTMLCanvasElement[], palette: Palette): void
   step();
 }
 
-function paintTvkLayer(canvas: OffscreenCanvas, colours: Palette, seed: number): void {
+function paintTvkLayer(canvas: OffscreenCanvas, colors: Palette, seed: number): void {
   const context = canvas.getContext('2d');
   if (!context) return;
   const colour = (index: number, opacity = 1) =>
-    `rgb(${colours[index % colours.length]?.join(' ')} / ${opacity})`;
+    `rgb(${colors[index % colors.length]?.join(' ')} / ${opacity})`;
   const fill = (style: string | CanvasGradient) => {
     context.fillStyle = style;
     context.fillRect(0, 0, WIDTH, HEIGHT);

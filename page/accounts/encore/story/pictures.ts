@@ -2,7 +2,7 @@
 
 import type { EncoreStats, RankedSong } from '../../../../shared/listens/figures';
 import { dayKey } from '../../../../shared/listens/listen-db';
-import { getCoverDominantColours } from '../../../look/cover/dominant-colours';
+import { getCoverDominantColors } from '../../../look/cover/dominant-colours';
 import { songCover } from '../../../shell/covers/cover-fallbacks';
 import { listThumb } from '../../../shell/covers/cover-sizes';
 import { getTrackThumbUrl } from '../../../shell/covers/covers';
@@ -22,7 +22,7 @@ export function sleeve(song: RankedSong, className = ''): HTMLElement {
 }
 
 export async function lightBy(song: RankedSong, slide: HTMLElement): Promise<void> {
-  const [first, second] = await getCoverDominantColours(listThumb(getTrackThumbUrl(trackOf(song))));
+  const [first, second] = await getCoverDominantColors(listThumb(getTrackThumbUrl(trackOf(song))));
   slide.style.setProperty('--cover-1', first);
   slide.style.setProperty('--cover-2', second);
 }

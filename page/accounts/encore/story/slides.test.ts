@@ -11,7 +11,7 @@ import { shareEncore } from './share';
 import { buildSlides, type SlideActions } from './slides';
 
 vi.mock('../../../shell/clipboard');
-vi.mock('../../../look/cover/dominant-colours', () => ({ getCoverDominantColours: async () => ['', ''] }));
+vi.mock('../../../look/cover/dominant-colours', () => ({ getCoverDominantColors: async () => ['', ''] }));
 
 /** Each song was heard today, at seven in the morning. */
 function heard(...songs: [artist: string, plays: number, seconds: number][]) {

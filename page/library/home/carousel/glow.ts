@@ -1,6 +1,6 @@
 /** The light behind the carousel, in the colours of the cover in its middle. */
 
-import { getCoverDominantColours } from '../../../look/cover/dominant-colours';
+import { getCoverDominantColors } from '../../../look/cover/dominant-colours';
 import { byId } from '../../../shell/elements';
 import { get } from '../../../shell/storage/settings';
 import { isHomeShown } from '../layout';
@@ -12,7 +12,7 @@ let wanted = '';
 export async function setHomeAmbient(address: string): Promise<void> {
   if (address === wanted) return;
   wanted = address;
-  const colours = address ? await getCoverDominantColours(address) : null;
+  const colours = address ? await getCoverDominantColors(address) : null;
   if (address !== wanted) return;
   const layers = [...document.querySelectorAll<HTMLElement>('#home-ambient > div')];
   const next = colours && layers.find((layer) => !layer.classList.contains('on'));

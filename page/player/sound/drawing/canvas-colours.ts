@@ -20,7 +20,7 @@ export function canvasColours(): CanvasColours {
 }
 
 /** After every change of the look; what stands still is drawn once more. */
-export function refreshCachedThemeColours(): void {
+export function refreshCachedThemeColors(): void {
   colours = null;
   wakeRenderLoop();
 }
