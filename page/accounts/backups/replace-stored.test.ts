@@ -25,12 +25,14 @@ test('what the backup lacks goes, with the notes of old moves; what no backup ca
   store({
     ...staying,
     plovik_font: 'sf',
+    plovik_track_trims: '{"a":1}',
     varnoli_favorites: '[1]',
     varnoli_favorites_moves: '[1]',
     varnoli_playlists_moves: '[1]',
   });
   expect(replaceStored(storage, { varnoli_playlists: '[]' })).toBe(true);
-  expect({ ...localStorage }).toEqual({ ...staying, varnoli_favorites: '[]', varnoli_playlists: '[]' });
+  const emptied = { plovik_track_trims: '{}', varnoli_favorites: '[]', varnoli_playlists: '[]' };
+  expect({ ...localStorage }).toEqual({ ...staying, ...emptied });
 });
 
 test('what doesn’t fit is reported and keeps what it held', () => {

@@ -1,4 +1,4 @@
-import { keepingOf } from '../../../shared/storage/keeping';
+import { STORES } from '../../../shared/sync/stores';
 import type { ProfileStorage } from '../../shell/storage/profiles';
 import { notesKey } from '../../shell/storage/stored-moves';
 import { backupKeyAllowed, type RestorePlan } from './backup-file';
@@ -6,8 +6,9 @@ import { backupKeyAllowed, type RestorePlan } from './backup-file';
 /** Makes the profile's keys those of the backup. False where some didn't fit; these keep what they held. */
 export function replaceStored(storage: ProfileStorage, entries: RestorePlan['entries']): boolean {
   const remove = (key: string) => {
+    const list = STORES.find((store) => store.key === key && !store.isPlain);
     // The sync takes a list that is gone for lost, and would fill it again.
-    if (['library', 'history'].includes(keepingOf(key).travels ?? '')) storage.setItem(key, '[]');
+    if (list) storage.setItem(key, JSON.stringify(list.join(new Map(), null)));
     else storage.removeItem(key);
     storage.removeItem(notesKey(key));
   };

@@ -15,6 +15,7 @@ vi.mock('../../shell/widgets/confirm', () => ({ askToConfirm: async () => true }
 vi.mock('../encore/listening', () => ({ commit: () => {} }));
 
 const FAVORITES = 'varnoli_favorites';
+const BLOCKED = 'plovik_blocked_artists';
 const PEER = { id: 'peer', name: 'Mac', address: 'a', key: 'k', seen: 0 };
 
 const song = (id: string) => ({ id, title: id, platform: 'youtube' });
@@ -74,7 +75,10 @@ test('a removal is remembered over a restart', async () => {
 test.each([
   ['unreadable', () => localStorage.setItem(FAVORITES, '[{"id":')],
   ['gone', () => localStorage.removeItem(FAVORITES)],
+  ['gone, though it belongs to the settings,', () => localStorage.removeItem(BLOCKED)],
 ])('a list that is %s removes nothing elsewhere, and is asked for again', async (_, lose) => {
+  localStorage.setItem(BLOCKED, '["Kestrel"]');
+  await flush();
   const told = vi.fn();
   const end = onChanges(told);
   lose();

@@ -108,9 +108,9 @@ export class StampedStores {
   }
 }
 
-/** A library's list is emptied, never taken away: one that is gone was lost, and mustn't be deleted elsewhere. */
-function hadEntries({ key, category }: Store, lists: Lists): boolean {
-  return category !== 'settings' && [...(lists.get(key)?.values() ?? [])].some(isPresent);
+/** Only a plain setting is ever taken away. A list that is gone was lost, and mustn't be deleted elsewhere. */
+function hadEntries({ key, isPlain }: Store, lists: Lists): boolean {
+  return !isPlain && [...(lists.get(key)?.values() ?? [])].some(isPresent);
 }
 
 /** Without them the next start finds the same changes again, as new ones. */
