@@ -13,6 +13,7 @@ import { state } from '../../shell/state';
 import { readAccount } from '../account/record';
 import { rights } from '../account/rights';
 import { localSnapshot } from './local';
+import { STAMPS_KEY } from './stamped';
 import { isCategoryOn } from './switches';
 
 const KEY = 'plovik_sync_progress';
@@ -24,6 +25,8 @@ export class AccountProgress {
   private wantsAll = false;
   /** The changes since the last exchange; "all" where they aren't known one by one. */
   private unsent: Snapshot[] | 'all' = 'all';
+  /** Taken and not through yet: after a quit in the middle they are still to be sent. */
+  private underWay: Snapshot[] = [];
   private isSendingAll = false;
   private readonly signIn = currentSignIn();
   /** Playlists. Those beyond the limit are left out by the account without a word. */
@@ -34,6 +37,8 @@ export class AccountProgress {
   constructor() {
     const [stored, held] = [safeJson(KEY, null), safeJson(HELD_KEY, null)];
     if (!isRecord(stored) || !isRecord(held) || stored.signIn !== this.signIn) return;
+    // Where the stamps are lost, what the account knows better has to come again.
+    if (localStorage.getItem(STAMPS_KEY) === null) return;
     this.rev = Number(stored.rev) || 0;
     if (stored.unsent === 0) this.unsent = [];
     if (Array.isArray(held.playlists)) this.held = new Set(held.playlists);
@@ -57,7 +62,7 @@ export class AccountProgress {
     this.wantsAll = true;
   }
 
-  /** What to send now. Whatever doesn't get through has to be put back. */
+  /** What to send now, part by part. `noteExchange` takes out what got through; the rest has to be put back. */
   async take(): Promise<Snapshot[]> {
     if (this.wantsAll) {
       this.rev = 0;
@@ -68,14 +73,17 @@ export class AccountProgress {
     this.unsent = [];
     this.isSendingAll = changes === 'all';
     try {
-      return partsOf(changes === 'all' ? await localSnapshot() : joinSnapshots(changes));
+      this.underWay = partsOf(changes === 'all' ? await localSnapshot() : joinSnapshots(changes));
+      return this.underWay;
     } catch (error) {
       this.unsent = 'all';
       throw error;
     }
   }
 
-  putBack(parts: Snapshot[]): void {
+  putBack(): void {
+    const parts = this.underWay;
+    this.underWay = [];
     if (this.unsent !== 'all') this.unsent.unshift(...parts);
     if (!parts.length) this.arrived.clear();
     this.store();
@@ -98,6 +106,7 @@ export class AccountProgress {
       else if (this.hasRoom) this.held.add(id);
     }
     if (sent) this.arrived.add(hashOf(JSON.stringify(sent)));
+    this.underWay.shift();
     this.rev = rev;
     this.store();
   }
@@ -125,7 +134,7 @@ export class AccountProgress {
 
   private store(): void {
     const { signIn, held, arrived } = this;
-    const hasUnsent = this.unsent.length > 0;
+    const hasUnsent = this.unsent.length + this.underWay.length > 0;
     // Its length hardly changes, so that a full storage has room for it.
     const progress = { signIn, rev: this.wantsAll ? 0 : this.rev, unsent: Number(hasUnsent) };
     localStorage.setItem(KEY, JSON.stringify(progress));

@@ -80,11 +80,10 @@ async function exchange(own: AccountProgress): Promise<string> {
       while (own.hasArrived(parts[0])) parts.shift();
       const failure = await exchangePart(own, parts[0]);
       if (failure || !isStill(own)) return failure;
-      parts.shift();
       isMoving = parts.length > 0;
     } while (isMoving);
   } finally {
-    own.putBack(parts);
+    own.putBack();
     // A line that breaks now and then gets it all across in the end.
     isAskedAgain ||= isMoving;
   }

@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Snapshot } from '../../../shared/sync/snapshot';
+import { createState } from '../../shell/state';
+import { AccountProgress } from './account-progress';
+
+const LONG = 'x'.repeat(100_000);
+const LIBRARY: Snapshot = {
+  v: 1,
+  library: { varnoli_favorites: ['a', 'b', 'c', 'd'].map((key) => [key, 1, 1, LONG, 1, 1]) },
+};
+
+vi.mock('./local', () => ({ localSnapshot: async () => LIBRARY }));
+
+beforeEach(() => {
+  localStorage.clear();
+  localStorage.setItem('plovik_sync_state', '{}');
+  createState();
+});
+
+/** The keys that a start would still send. */
+async function unsentAfterRestart(): Promise<string[]> {
+  const next = new AccountProgress();
+  const parts = await next.take();
+  return parts
+    .filter((part) => !next.hasArrived(part))
+    .flatMap(({ library }) => library?.varnoli_favorites?.map(([key]) => key) ?? []);
+}
+
+test('what had not got through when SELVO was quit is sent after the next start, and nothing twice', async () => {
+  const progress = new AccountProgress();
+  const [first, ...others] = await progress.take();
+  progress.noteExchange(first, undefined, 1);
+  expect(await unsentAfterRestart()).toEqual(['c', 'd']);
+  for (const part of others) progress.noteExchange(part, undefined, 2);
+  progress.putBack();
+  expect(await unsentAfterRestart()).toEqual([]);
+});
+
+test('a device that has lost its stamps asks for everything again', () => {
+  new AccountProgress().noteExchange(undefined, undefined, 7);
+  expect(new AccountProgress().rev).toBe(7);
+  localStorage.removeItem('plovik_sync_state');
+  expect(new AccountProgress().rev).toBe(0);
+});
