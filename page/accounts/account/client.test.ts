@@ -190,6 +190,14 @@ test('a sign-in that is given up keeps nothing, and its token is ended', async (
   expect(server.mock.lastCall?.[0]).toBe(`${SERVER}/api/account/logout`);
 });
 
+test('a sign-in that the keychain refuses says so, and its token is ended', async () => {
+  localStorage.clear();
+  Object.assign(window, { hostAPI: { ...window.hostAPI, keychain: async () => null } });
+  await expect(signInAs('ben')).rejects.toThrow('keychain is locked');
+  expect(server.mock.lastCall?.[1].headers).toMatchObject({ Authorization: `Bearer token-${tokens}` });
+  expect(signedInAccount()).toBeNull();
+});
+
 test("another profile's sign-in ends without touching this one's", async () => {
   const theirs = JSON.stringify({ user: 'ben', url: SERVER, token: `keychain:${btoa('theirs')}` });
   await signOutProfile({ getItem: () => theirs, removeItem() {} });

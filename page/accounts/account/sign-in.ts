@@ -57,7 +57,7 @@ async function enter(path: string, typedUser: string, password: string): Promise
   const answer = await postTo(url, path, { user: typedUser.trim(), password, device: thisDevice() });
   const { token, user } = answer;
   if (!isShortText(token) || !isShortText(user)) throw senselessAnswer('a sign-in without a token');
-  const account = { user, url, token: await seal(token), last: 0, rights: rightsIn(answer) };
+  const account = { user, url, token: await sealToken(url, token), last: 0, rights: rightsIn(answer) };
   let isKept = false;
   try {
     for (const check of checks) if (!(await check({ user, url }))) return false;
@@ -72,14 +72,28 @@ async function enter(path: string, typedUser: string, password: string): Promise
   return true;
 }
 
+/** A person can deny SELVO the keychain. */
+async function sealToken(url: string, token: string): Promise<string> {
+  try {
+    return await seal(token);
+  } catch {
+    void tellSignOut(url, async () => token);
+    throw new AccountError(T("This computer's keychain is locked. Unlock it, then restart SELVO."));
+  }
+}
+
 /** What the server says is kept with the sign-in, in a storage that also holds the library. */
 function isShortText(value: unknown): value is string {
   return typeof value === 'string' && value.length > 0 && value.length <= MOST_CHARS;
 }
 
-async function endToken({ url, token: sealed }: AccountRecord): Promise<void> {
+function endToken({ url, token }: AccountRecord): Promise<void> {
+  return tellSignOut(url, () => unseal(token));
+}
+
+async function tellSignOut(url: string, open: () => Promise<string | null>): Promise<void> {
   try {
-    const token = await unseal(sealed);
+    const token = await open();
     if (token) await postTo(url, '/api/account/logout', {}, { token, keepalive: true });
   } catch (error) {
     reportError(`The server was not told of the sign-out: ${error}`, 'WARN');
