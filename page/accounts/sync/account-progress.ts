@@ -13,10 +13,9 @@ import { state } from '../../shell/state';
 import { readAccount } from '../account/record';
 import { rights } from '../account/rights';
 import { localSnapshot } from './local';
-import { STAMPS_KEY } from './stamped';
+import { PROGRESS_KEY, STAMPS_KEY } from './lost-lists';
 import { isCategoryOn } from './switches';
 
-const KEY = 'plovik_sync_progress';
 const HELD_KEY = 'plovik_sync_held';
 
 export class AccountProgress {
@@ -35,7 +34,7 @@ export class AccountProgress {
   private arrived = new Set<number>();
 
   constructor() {
-    const [stored, held] = [safeJson(KEY, null), safeJson(HELD_KEY, null)];
+    const [stored, held] = [safeJson(PROGRESS_KEY, null), safeJson(HELD_KEY, null)];
     if (!isRecord(stored) || !isRecord(held) || stored.signIn !== this.signIn) return;
     // Where the stamps are lost, what the account knows better has to come again.
     if (localStorage.getItem(STAMPS_KEY) === null) return;
@@ -137,7 +136,7 @@ export class AccountProgress {
     const hasUnsent = this.unsent.length + this.underWay.length > 0;
     // Its length hardly changes, so that a full storage has room for it.
     const progress = { signIn, rev: this.wantsAll ? 0 : this.rev, unsent: Number(hasUnsent) };
-    localStorage.setItem(KEY, JSON.stringify(progress));
+    localStorage.setItem(PROGRESS_KEY, JSON.stringify(progress));
     localStorage.setItem(HELD_KEY, JSON.stringify({ playlists: [...held], parts: [...arrived] }));
   }
 }

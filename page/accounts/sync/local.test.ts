@@ -8,6 +8,7 @@ import { installProfiles } from '../../shell/storage/profiles';
 import { refuseWrites } from '../../shell/storage/storage-guard';
 import { forgetDevices, listenDbs } from './devices';
 import { flush, localSnapshot, onChanges, receiveSnapshot, withOtherLibrary } from './local';
+import { forgetLostLists } from './lost-lists';
 import { bringLibraryOf } from './owner';
 import * as slices from './slices';
 
@@ -85,6 +86,13 @@ test.each([
   await flush();
   end();
   expect(told.mock.calls).toEqual([[{ v: 1, again: true }, null]]);
+});
+
+test('a song that is liked where the list was lost deletes no other elsewhere', async () => {
+  localStorage.removeItem(FAVORITES);
+  await withOtherLibrary(forgetLostLists);
+  localStorage.setItem(FAVORITES, JSON.stringify([song('new')]));
+  expect((await localSnapshot()).library?.[FAVORITES]?.map(([key]) => key)).toEqual(['youtube:new']);
 });
 
 test('a device that goes on asking for everything gets it at once, and then once a minute', async () => {

@@ -22,8 +22,9 @@ import { endAllLinks, isLinked } from '../link/group';
 import { LISTENS_STAMP_KEY, OTHERS_KEY, readDevicesAgain } from './devices';
 import { FIRST_OWNER_KEY, OWNER_KEY } from './library-owner';
 import { withOtherLibrary } from './local';
+import { STAMPS_KEY } from './lost-lists';
 import { RESTORED_KEY } from './restored';
-import { reload, STAMPS_KEY } from './stamped';
+import { reload } from './stamped';
 import { readText, writeText } from './stored';
 
 export function adoptLibrary({ user }: { user: string }): void {

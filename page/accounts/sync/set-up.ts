@@ -7,6 +7,7 @@ import { make } from '../../shell/widgets/make';
 import { Tm } from '../../shell/words';
 import { beforeSignIn } from '../account/sign-in';
 import { showHomeNote } from './home-note';
+import { forgetLostLists } from './lost-lists';
 import { mountSyncSettings } from './settings';
 import { isSyncing } from './switches';
 import { warn } from './warn';
@@ -14,6 +15,7 @@ import { warn } from './warn';
 const DISMISSED_KEY = 'plovik_sync_invite_dismissed';
 
 export function setUpSync(): void {
+  forgetLostLists();
   let running: Promise<void> | undefined;
   const follow = () => {
     invite();

@@ -11,13 +11,12 @@ import { safeJson } from '../../shell/base';
 import { state } from '../../shell/state';
 import { reloadFromStorage } from '../../shell/storage/reload';
 import { LIST_KEYS, readSongs } from '../../shell/storage/stored-songs';
+import { STAMPS_KEY } from './lost-lists';
 import { restoredAt } from './restored';
 import { inSlices, nextTurn } from './slices';
 import { readStore, textFor, writeText } from './stored';
 import { isCategoryOn, isSyncing } from './switches';
 import { warn } from './warn';
-
-export const STAMPS_KEY = 'plovik_sync_state';
 
 export interface Listener {
   /** In the very turn in which the stamps are stored. */

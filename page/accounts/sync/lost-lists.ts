@@ -1,0 +1,27 @@
+/** Lists that the storage has lost since the last run. They are looked for before anybody writes them anew. */
+
+import { DOCUMENTS, type Keeping } from '../../../shared/storage/documents';
+import { safeRecord } from '../../shell/base';
+
+/** What the sync knows of each list. */
+export const STAMPS_KEY = 'plovik_sync_state';
+/** How far it has come with the account. */
+export const PROGRESS_KEY = 'plovik_sync_progress';
+
+const LISTS = Object.entries<Keeping>(DOCUMENTS).flatMap(([key, { travels }]) => (travels ? [key] : []));
+
+/**
+ * With the stamps of a lost list, the first song in its place would delete all the others elsewhere. Without them
+ * the list is filled again: the account is asked for everything, and linked devices always send it.
+ */
+export function forgetLostLists(): void {
+  const stamps = localStorage.getItem(STAMPS_KEY);
+  // An emptied list is still there.
+  const lost = LISTS.filter((key) => localStorage.getItem(key) === null && stamps?.includes(`"${key}":[[`));
+  if (!lost.length) return;
+  const isKept = ([name]: [string, unknown]) =>
+    !lost.some((key) => name === key || name.startsWith(`${key}/`));
+  const kept = Object.fromEntries(Object.entries(safeRecord(STAMPS_KEY)).filter(isKept));
+  localStorage.setItem(STAMPS_KEY, JSON.stringify(kept));
+  localStorage.removeItem(PROGRESS_KEY);
+}
