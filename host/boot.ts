@@ -1,14 +1,29 @@
 import { join } from 'node:path';
 import { app } from 'electron';
+import { giveUpAtOnce } from './start/cannot-open';
+import { isCompanionRun } from './start/companion';
+import { startOver } from './start/restart';
 import { startChosenVersion } from './start/version-choice';
+import { logError } from './system/logger';
 
 const updatesOn = app.isPackaged || process.env.SELVO_MAJ_TEST === '1';
 
-startChosenVersion({
-  dir: updatesOn ? join(app.getPath('userData'), 'maj') : null,
-  installed: app.getVersion(),
-  start: startFrom,
-});
+try {
+  startChosenVersion({
+    dir: updatesOn ? join(app.getPath('userData'), 'maj') : null,
+    installed: app.getVersion(),
+    start: startFrom,
+    startOver: (error) => {
+      logError('The downloaded version could not be started', error);
+      // It belongs to this terminal, and takes nothing that the next version needs.
+      if (isCompanionRun()) startFrom(null);
+      else startOver();
+    },
+  });
+} catch (error) {
+  // Left running without a window, this process would keep every later start from opening one.
+  giveUpAtOnce(error);
+}
 
 /** An archive is a folder to the desktop host, laid out like the installed code. */
 function startFrom(archive: string | null): void {

@@ -55,7 +55,7 @@ function main(): void {
     return;
   }
   setUpEngine();
-  if (shouldOffer()) void installOrRun();
+  if (shouldOffer()) void openOrExit(installOrRun);
   else runGUI();
 }
 
@@ -103,23 +103,23 @@ function runGUI(): void {
     if (reason !== 'clean-exit') log('WARN', `${type} process gone: ${reason} (${exitCode})`);
   });
 
-  void app.whenReady().then(async () => {
+  void openOrExit(async () => {
+    await app.whenReady();
     setPermissionRules(session.defaultSession);
     installMenuBar(SELVO_CONFIG.SERVER);
     startDebugOutput();
     keepMediaKeys();
     showTray(appIconPath());
     showDockIcon();
-    await openOrExit(async () => {
-      const isOpen = await openMusicFolder(() => setUpCore(serverSurroundings()));
-      if (isOpen) await openWindow();
-    });
+    const isOpen = await openMusicFolder(() => setUpCore(serverSurroundings()));
+    if (isOpen) await openWindow();
     openAgainWith(() => void openOrExit(openWindow));
     // macOS: a click on the Dock icon.
     app.on('activate', showMainWindow);
   });
 }
 
+/** A process without a window would keep every later start from opening one. */
 async function openOrExit(open: () => Promise<void>): Promise<void> {
   try {
     await open();

@@ -6,7 +6,7 @@ import { freeSpace } from '../folders/free-space';
 import { dataDir } from '../folders/platform';
 import { attempt } from '../system/attempt';
 import { trNative } from '../system/dialogs';
-import { log } from '../system/logger';
+import { log, logError } from '../system/logger';
 import { failSmokeRun, isSmokeRun } from './smoke-run';
 import { undoBootTry } from './version-choice';
 
@@ -17,6 +17,12 @@ const leastRoom = 32 * 1024 * 1024;
 export function giveUp(error: unknown): void {
   dialog.showErrorBox('SELVO', inWords(error));
   app.exit(1);
+}
+
+/** The same before the engine is ready, when the application's code itself failed. */
+export function giveUpAtOnce(error: unknown): void {
+  logError('The application could not be started', error);
+  if (!endOnFullDisk()) endBeforeEngine(inWords(whyUnwritable(app.getPath('userData')) ?? error));
 }
 
 /** Ends this start where there is too little room to open the library. Answers whether it did. */

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { giveWayTo, restart } from './restart';
+import { giveWayTo, restart, startOver } from './restart';
 
 const { app, spawn } = vi.hoisted(() => ({
   app: {
     isPackaged: true,
     once: vi.fn(),
+    exit: vi.fn(),
     quit: vi.fn(),
     relaunch: vi.fn(),
     releaseSingleInstanceLock: vi.fn(),
@@ -22,24 +23,23 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test.each<[string, NodeJS.Platform, Record<string, string>, string]>([
-  ['an AppImage', 'linux', { APPIMAGE: '/opt/SELVO.AppImage' }, '/opt/SELVO.AppImage'],
-  ['a Linux package', 'linux', {}, process.execPath],
-  ['the portable program', 'win32', { PORTABLE_EXECUTABLE_FILE: 'D:\\SELVO.exe' }, 'D:\\SELVO.exe'],
-])('%s is started by us as we quit, since Electron can’t bring it back whole', (_, platform, env, file) => {
-  vi.spyOn(process, 'platform', 'get').mockReturnValue(platform);
+const quitting = () => app.once.mock.calls.find(([event]) => event === 'quit')?.[1]();
+const args = process.argv.slice(1);
+
+test.each<[string, Record<string, string>, string]>([
+  ['an AppImage', { APPIMAGE: '/opt/SELVO.AppImage' }, '/opt/SELVO.AppImage'],
+  ['a Linux package', {}, process.execPath],
+])('%s is started by us as we quit, since Electron can’t bring it back whole', (_, env, file) => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('linux');
   for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value);
   restart();
-  expect(app.relaunch).not.toHaveBeenCalled();
   expect(spawn).not.toHaveBeenCalled();
   expect(app.quit).toHaveBeenCalled();
-  app.once.mock.calls.find(([event]) => event === 'quit')?.[1]();
+  quitting();
+  expect(app.relaunch).not.toHaveBeenCalled();
+  expect(spawn.mock.calls[0]?.[1]).toEqual(expect.arrayContaining([file, ...args]));
   // The next one may be an installed copy.
-  const clean = { APPIMAGE: undefined, PORTABLE_EXECUTABLE_FILE: undefined };
-  const options = { detached: true, env: expect.objectContaining(clean) };
-  expect(spawn).toHaveBeenCalledWith(expect.any(String), expect.any(Array), expect.objectContaining(options));
-  const [program, args] = spawn.mock.calls[0] ?? [];
-  expect([program, ...(args ?? [])]).toContain(file);
+  expect(process.env.APPIMAGE).toBeUndefined();
 });
 
 test.skipIf(process.platform === 'win32')(
@@ -49,7 +49,7 @@ test.skipIf(process.platform === 'win32')(
     const running = start('sleep', ['60']);
     vi.spyOn(process, 'pid', 'get').mockReturnValue(running.pid ?? 0);
     giveWayTo('/bin/echo', ['here', 'a link']);
-    app.once.mock.calls.find(([event]) => event === 'quit')?.[1]();
+    quitting();
     const [program, args] = spawn.mock.calls[0] ?? [];
     const next = start(program ?? '', args ?? []);
     const isRunning = () => running.exitCode === null && running.signalCode === null;
@@ -61,9 +61,26 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('an installed copy on Windows comes back by Electron', () => {
+test.each<[string, Record<string, string>, object]>([
+  ['an installed copy', {}, { args }],
+  [
+    'the portable program',
+    { PORTABLE_EXECUTABLE_FILE: 'D:\\SELVO.exe' },
+    { execPath: 'D:\\SELVO.exe', args },
+  ],
+])('on Windows, Electron waits until %s has ended and brings it back', (_, env, given) => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value);
   restart();
-  expect(app.relaunch).toHaveBeenCalled();
+  expect(app.relaunch.mock.calls).toEqual([[given]]);
+  expect(process.env.PORTABLE_EXECUTABLE_FILE).toBeUndefined();
   expect(app.quit).toHaveBeenCalled();
+});
+
+test('a start that failed is ended without asking anybody', () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('linux');
+  startOver();
+  expect(spawn).toHaveBeenCalled();
+  expect(app.exit).toHaveBeenCalled();
+  expect(app.quit).not.toHaveBeenCalled();
 });

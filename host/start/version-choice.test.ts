@@ -32,7 +32,7 @@ function boot(broken = false): string[] {
     if (archive && broken) throw new Error('broken');
     ran.push(archive ? archive.slice(dir.length + 1) : 'installed');
   };
-  startChosenVersion({ dir, installed, start });
+  startChosenVersion({ dir, installed, start, startOver: () => ran.push('another process') });
   return ran;
 }
 
@@ -90,7 +90,9 @@ test('without a state the installed version runs and nothing is written', () => 
 
 test('a development run reads no state', () => {
   store({ current: '2.3.0' });
-  startChosenVersion({ dir: null, installed, start: (archive) => expect(archive).toBeNull() });
+  const start = vi.fn();
+  startChosenVersion({ dir: null, installed, start, startOver: vi.fn() });
+  expect(start.mock.calls).toEqual([[null]]);
   expect(globalThis.SELVO_BOOT).toBeNull();
 });
 
@@ -107,12 +109,19 @@ test('a window that opened confirms the version, and later starts count afresh',
   });
 });
 
-test('code that fails while loading is put aside, and the installed version runs at once', () => {
+test('code that fails while loading is put aside, and the installed version runs in a process of its own', () => {
   store({ current: '2.3.0' });
-  expect(boot(true)).toEqual(['installed']);
+  expect(boot(true)).toEqual(['another process']);
   undoBootTry();
   expect(stored()).toMatchObject({ bad: '2.3.0', trying: null });
   expect(boot()).toEqual(['installed']);
+});
+
+test('a disk that doesn’t keep which version failed never has it started in a circle', () => {
+  store({ current: '2.3.0' });
+  // Its draft can't be written over a folder.
+  mkdirSync(`${stateFile()}.${process.pid}.tmp`);
+  expect(() => boot(true)).toThrow('broken');
 });
 
 test('starts that open no window on purpose never put a good version aside', () => {

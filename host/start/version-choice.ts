@@ -48,6 +48,8 @@ export interface Choice {
   installed: string;
   /** Starts the archive's code, or the installed code when there is none. Throws when it can't. */
   start: (archive: string | null) => void;
+  /** Ends this process, and opens the application again in another. */
+  startOver: (error: unknown) => void;
 }
 
 /** Where a downloaded version lies: all of its code in one file. */
@@ -56,7 +58,7 @@ export function archivePath(dir: string, version: string): string {
 }
 
 /** Starts the newest version that works: a downloaded one, or the installed one. */
-export function startChosenVersion({ dir, installed, start }: Choice): void {
+export function startChosenVersion({ dir, installed, start, startOver }: Choice): void {
   if (!dir) {
     globalThis.SELVO_BOOT = null;
     start(null);
@@ -71,13 +73,17 @@ export function startChosenVersion({ dir, installed, start }: Choice): void {
   if (begun && live) {
     try {
       start(archivePath(dir, live));
-      return;
-    } catch {
+    } catch (error) {
       writeBootState(dir, { ...begun.state, bad: live, trying: null, fails: 0 });
       // This start must never be given back.
       record.live = null;
       record.prev = null;
+      // Where that wasn't kept, the next process would only fail alike.
+      if (readBootState(dir)?.bad !== live) throw error;
+      // What it had taken until then, such as its channels, would stand in the installed version's way.
+      startOver(error);
     }
+    return;
   }
   start(null);
 }

@@ -8,6 +8,7 @@ import { handle } from '../bridge/handle';
 import { followWithDiscord } from '../discord/set-up';
 import { markTutorialDone } from '../folders/platform';
 import { confirmInstall } from '../install/install-guide';
+import { giveUp } from '../start/cannot-open';
 import { loadFirstPage } from '../start/first-page';
 import { isFirstRun } from '../start/first-run';
 import { handOverLink } from '../start/links';
@@ -68,16 +69,16 @@ async function createWindow(): Promise<void> {
       : { frame: false }),
     webPreferences: ownPagePreferences(),
   });
+  let shown = false;
   setMainWindow(window);
   setTaskbarIcon();
   keepToOwnPages(window.webContents);
-  recoverLostPage(window);
+  recoverLostPage(window, () => shown);
   followWindow(window);
   followKeyboard(window);
   followWithSites(window);
   followWithDiscord(window);
 
-  let shown = false;
   const show = () => {
     if (shown) return;
     shown = true;
@@ -167,13 +168,17 @@ export function keepToOwnPages(page: WebContents): void {
 const reloadsInARow = 3;
 
 /** Brings the music page back when its process has gone; one that keeps falling over is left alone. */
-function recoverLostPage(window: BrowserWindow): void {
+function recoverLostPage(window: BrowserWindow, wasShown: () => boolean): void {
   let losses = 0;
   window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
     log('WARN', `window page gone: ${reason} (${exitCode})`);
     if (reason === 'clean-exit' || window.isDestroyed()) return;
     losses++;
-    if (losses > reloadsInARow) return;
+    if (losses > reloadsInARow) {
+      // Nobody could close a window that they have never seen.
+      if (!wasShown()) giveUp(new Error(`The window's page has gone: ${reason} (${exitCode})`));
+      return;
+    }
     setTimeout(() => {
       if (window.isDestroyed()) return;
       window.webContents.once('did-finish-load', () => {

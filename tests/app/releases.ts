@@ -1,6 +1,6 @@
 import { cp, mkdtemp, readFile, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { createPackage } from '@electron/asar';
 import { buildHost } from '../../scripts/build';
@@ -29,26 +29,32 @@ export interface Fault {
   changedByte?: boolean;
 }
 
-/** Has the maker's server offer a version: the installed code under another number, with a fault if asked for. */
-export async function publish(installed: string, version: string, fault: Fault = {}): Promise<void> {
+/** Packs the installed code under another number, with something that runs ahead of it. */
+export async function packVersion(installed: string, version: string, ahead = ''): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'release-'));
   const code = join(folder, 'code');
   await gatherApp(installed, code);
   const manifest = JSON.parse(await readFile(join(code, 'package.json'), 'utf8'));
   await writeFile(join(code, 'package.json'), JSON.stringify({ ...manifest, version }));
-  if (fault.code) {
+  if (ahead) {
     const main = join(code, 'build', 'host', 'main.js');
-    await writeFile(main, `${fault.code}\n${await readFile(main, 'utf8')}`);
+    await writeFile(main, `{${ahead}}\n${await readFile(main, 'utf8')}`);
   }
   const archive = join(folder, 'app.asar');
   await createPackage(code, archive);
+  return archive;
+}
+
+/** Has the maker's server offer a version, with a fault if asked for. */
+export async function publish(installed: string, version: string, fault: Fault = {}): Promise<void> {
+  const archive = await packVersion(installed, version, fault.code);
   const packed = gzipSync(await readFile(archive), { level: 1 });
 
   const file = `pc-${version}.asar.gz`;
   const record = { version, minShell: 1, file, ...measure(packed) };
   const offer = { ...record, sig: signature('pc', { ...record, oldest: 1 }) };
   if (fault.changedByte) packed[5000] = (packed[5000] ?? 0) ^ 1;
-  const served = join(folder, file);
+  const served = join(dirname(archive), file);
   await writeFile(served, packed);
   await world.trouble(`${MAKER}/api/maj/pc`, { body: JSON.stringify(offer) });
   await world.trouble(`${MAKER}/api/maj/${file}`, { file: served });
