@@ -15,3 +15,12 @@ export function freeSpace(folder: string): number | null {
     return null;
   }
 }
+
+/** The library needs it: below half of it no start opens. */
+const KEPT_FREE = 64 * 1024 * 1024;
+
+/** For what the application fetches unasked. */
+export function hasRoomFor(bytes: number, folder: string): boolean {
+  const free = freeSpace(folder);
+  return free === null || free - bytes >= KEPT_FREE;
+}

@@ -8,9 +8,12 @@ import { net } from 'electron';
 import { createWriteStream, promises as files } from 'original-fs';
 import { moveIntoPlace } from '../../server/move-into-place';
 import type { SignedFile } from '../../shared/signed-update';
+import { hasRoomFor } from '../folders/free-space';
 
 /** A server that has sent nothing for so long has given up. */
 const SILENCE_MS = 60_000;
+/** An archive is some three times as large as its file. */
+const UNPACKED = 4;
 
 /** The maker's server's own answer: caches on the way would hide a new version. */
 export async function askMaker(address: string, signal = AbortSignal.timeout(SILENCE_MS)): Promise<Response> {
@@ -29,6 +32,7 @@ export async function downloadArchive(
   target: string,
   { size, sha256 }: SignedFile,
 ): Promise<void> {
+  if (!hasRoomFor(size * UNPACKED, dirname(target))) throw new Error('Too little room on the disk');
   const partial = `${target}.part`;
   const silence = new AbortController();
   const patience = setTimeout(() => silence.abort(), SILENCE_MS);

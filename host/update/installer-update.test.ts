@@ -16,7 +16,7 @@ const giveWayTo = vi.hoisted(() => vi.fn());
 const net = vi.hoisted(() => ({ fetch: vi.fn() }));
 vi.mock('electron', () => ({
   net,
-  app: { isPackaged: true },
+  app: { isPackaged: true, getPath: () => '/' },
   session: { fromPartition: () => ({ webRequest: { onBeforeRequest: () => {} } }) },
 }));
 vi.mock('electron-updater', () => ({ autoUpdater: updater }));

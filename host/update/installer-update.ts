@@ -6,6 +6,7 @@ import { SELVO_CONFIG } from '../../shared/config';
 import { isRecord } from '../../shared/outside-values';
 import { isSignedFile, SELVO_MAJ_SIG, type SignedFile } from '../../shared/signed-update';
 import { newer } from '../../shared/version';
+import { hasRoomFor } from '../folders/free-space';
 import { programFile } from '../install/program-file';
 import { giveWayTo } from '../start/restart';
 import { logError } from '../system/logger';
@@ -50,6 +51,7 @@ export async function checkInstaller(
   const { version } = release;
   const byHand = { version, auto: false, url: `${server}/telecharger/${target.page}` };
   if (!target.auto || (await blocksInstallers())) return byHand;
+  if (!hasRoomFor(release.size, app.getPath('userData'))) return byHand;
   if (pending?.release.version !== version) {
     onDownloading(version);
     // From here on the updater may hold a file that nobody has compared, however this ends.

@@ -15,6 +15,11 @@ import { Updater, type UpdaterOptions } from './updater';
 await vi.hoisted(async () => (await import('../../tests/maker')).trustMaker());
 vi.mock('electron', () => ({ net: { fetch } }));
 vi.mock('original-fs', () => import('node:fs'));
+const disk = vi.hoisted(() => ({ free: 2 ** 40 }));
+vi.mock('node:fs', async (original) => ({
+  ...(await original()),
+  statfsSync: () => ({ bavail: disk.free, blocks: 2 ** 40, bsize: 1 }),
+}));
 
 const running = '2.2.0';
 const code = randomBytes(200_000);
@@ -43,6 +48,7 @@ beforeEach(async () => {
   await once(server, 'listening');
 });
 afterEach(() => {
+  disk.free = 2 ** 40;
   vi.useRealTimers();
   server.closeAllConnections();
   server.close();
@@ -96,6 +102,7 @@ test.each<[string, () => void]>([
   ['the archive is missing', () => answer('/api/maj/pc-2.3.0.asar.gz', 404)],
   ['a byte of the archive is another', () => send(changedByte())],
   ['the archive is cut short', () => send(packed.subarray(0, 9000))],
+  ['it would take the room that the library needs', () => fillDisk()],
   ['the archive goes on after its end', () => send(Buffer.concat([packed, randomBytes(9000)]))],
 ])('nothing becomes ready when %s', async (_, happen) => {
   offer('2.3.0');
@@ -114,6 +121,9 @@ const answer = (path: string, status: number) => {
 const send = (body: Buffer) => {
   answers['/api/maj/pc-2.3.0.asar.gz'] = (_, response) => response.end(body);
 };
+function fillDisk(): void {
+  disk.free = 64 * 1024 * 1024 + packed.length;
+}
 function changedByte(): Buffer {
   const bytes = Buffer.from(packed);
   bytes[5000] = (bytes[5000] ?? 0) ^ 1;
