@@ -1,12 +1,14 @@
 import { app } from 'electron';
 import { handle } from '../bridge/handle';
+import { attempt } from '../system/attempt';
 import { pickPath, trNative } from '../system/dialogs';
 import { cacheSize, clearCache } from './cache';
 import { changeDataDir, changeDownloadDir } from './folder-change';
-import { dataDir, defaultDataDir, resolveDownloadDir, setDownloadDir } from './platform';
+import { dataDir, defaultDataDir, repairConfig, resolveDownloadDir, setDownloadDir } from './platform';
 
 /** The storage settings: where music and downloads lie, and what the caches hold. */
 export function setUpFolders(): void {
+  attempt(repairConfig, undefined);
   // A folder changes only to the one just picked here, never to a path that a page names by itself.
   let pickedDataDir: string | null = null;
   let pickedDownloadDir: string | null = null;

@@ -15,6 +15,7 @@ import {
   defaultDataDir,
   markTutorialDone,
   moveOldDataDir,
+  repairConfig,
   resolveDataDir,
   resolveDownloadDir,
   setDataDir,
@@ -62,7 +63,20 @@ test('recording a folder keeps everything else in the configuration', () => {
   expect(setDataDir('')).toBe(defaultDataDir());
   expect(JSON.parse(readFileSync(configPath(), 'utf8'))).toEqual({ downloadDir: songs, later: [1] });
   expect(resolveDownloadDir()).toBe(songs);
-  expect(readdirSync(dirname(configPath()))).toEqual(['config.json']);
+  expect(readdirSync(dirname(configPath()))).toEqual(['config.json', 'config.json.spare']);
+});
+
+test('a power cut that empties the configuration moves no music folder', () => {
+  const music = resolve('/music');
+  config(JSON.stringify({ dataDir: music }));
+  repairConfig();
+  config('');
+  expect(resolveDataDir()).toBe(music);
+  repairConfig();
+  expect(JSON.parse(readFileSync(configPath(), 'utf8'))).toEqual({ dataDir: music });
+  // Taken away on purpose, it stays away.
+  rmSync(configPath());
+  expect(resolveDataDir()).toBe(defaultDataDir());
 });
 
 test('a configuration that cannot be replaced fails whole and stays readable', () => {

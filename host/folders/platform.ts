@@ -65,8 +65,21 @@ export function configPath(): string {
   return join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'selvo', 'config.json');
 }
 
+/** The same text once more, since a power cut can leave an emptied file behind: all the music would seem gone. */
+const sparePath = () => `${configPath()}.spare`;
+
 export function readConfig(): Record<string, unknown> {
-  return readJsonObject(configPath()) ?? {};
+  const config = readJsonObject(configPath());
+  if (config || !existsSync(configPath())) return config ?? {};
+  return readJsonObject(sparePath()) ?? {};
+}
+
+/** Earlier versions kept no spare one, and write only the other. */
+export function repairConfig(): void {
+  const config = readConfig();
+  const isWhole = (path: string) => JSON.stringify(readJsonObject(path)) === JSON.stringify(config);
+  if (Object.keys(config).length === 0) return;
+  for (const path of [configPath(), sparePath()]) if (!isWhole(path)) writeJsonFile(path, config, 2);
 }
 
 /** Records the folder, or the default for a blank one. Gives the folder from the next start on. */
@@ -91,7 +104,8 @@ function folderField(field: FolderField): string | null {
 
 function recordFolder(field: FolderField, dir: string): string | null {
   const folder = absolute(dir);
-  writeJsonFile(configPath(), { ...readConfig(), [field]: folder ?? undefined }, 2);
+  const config = { ...readConfig(), [field]: folder ?? undefined };
+  for (const path of [configPath(), sparePath()]) writeJsonFile(path, config, 2);
   return folder;
 }
 
