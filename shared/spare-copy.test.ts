@@ -145,6 +145,23 @@ describe('the sync', () => {
   });
 });
 
+test('a storage that was only locked for a run goes on from what that run kept elsewhere', () => {
+  const locked = storageWith(library);
+  const copy = takeCopy(locked);
+  const inMemory = storageWith({});
+  putBack(inMemory, copy);
+  inMemory.setItem('varnoli_favorites', '[1,5]');
+  const next = takeCopy(inMemory);
+  expect(isWanted(next, wantOf(locked))).toBe(true);
+  const livesOn = storageWith(locked.texts());
+  takeCopy(livesOn);
+  expect(isWanted(next, wantOf(livesOn))).toBe(false);
+
+  putBack(locked, next);
+  expect(isWanted(next, wantOf(locked))).toBe(false);
+  expect(takeCopy(locked).texts).toEqual(next.texts);
+});
+
 test.each([
   ['its last minutes', {}],
   ['a list', { varnoli_favorites: null }],
@@ -223,6 +240,27 @@ describe('a version that keeps no copies', () => {
     });
   });
 });
+
+test.each([
+  ['', '[{"id":"b"}]'],
+  ['plovik_p:kid42abc:', '[]'],
+])(
+  'somebody else who has signed in since gets no song of the former owner: "%s", with %s',
+  (profile, songs) => {
+    const of = (texts: Record<string, string>) =>
+      Object.fromEntries(Object.entries(texts).map(([key, text]) => [profile + key, text]));
+    const anns = { varnoli_favorites: '[{"id":"a"}]', plovik_listens_v1: '{}', plovik_sync_owner: 'ann' };
+    const copy = takeCopy(
+      storageWith({ ...of(anns), 'plovik_sync_shelf:cleo': '{}', plovik_profiles: '[]' }),
+    );
+    const bens = of({ varnoli_favorites: songs, plovik_sync_owner: 'ben' });
+    const begun = storageWith(bens);
+    putBack(begun, copy);
+    const { [`${profile}plovik_sync_shelf:ann`]: shelf, ...rest } = takeCopy(begun).texts;
+    expect(JSON.parse(shelf ?? '')).toEqual(anns);
+    expect(rest).toEqual({ ...bens, 'plovik_sync_shelf:cleo': '{}', plovik_profiles: '[]' });
+  },
+);
 
 test('what can be made again gives way to the library that comes back', () => {
   const copy = takeCopy(storageWith(library));

@@ -14,6 +14,8 @@ export interface SpareCopy {
   number: number;
   /** The disk was full in that run: the engine may have written the mark, and lost what came before it. */
   outranks?: boolean;
+  /** The storage whose place this one took, and how far that had come: it may only have been locked for a run. */
+  after?: Pick<CopyHead, 'storage' | 'number'>;
   texts: Record<string, string>;
 }
 
@@ -75,6 +77,10 @@ const LIST = /^(?:plovik_p:[^:]*:)?varnoli_(?:favorites|playlists|history)$/;
 const OTHER_PROFILE = /^plovik_p:[^:]*:/;
 /** What the sync knew of the lists. Told of lists that aren't those, it would take what is missing for deleted. */
 const SYNC_STATE = /^(?:plovik_p:[^:]*:)?plovik_sync_state$/;
+/** The account that a profile's library belongs to. */
+const OWNER = /^(plovik_p:[^:]*:)?plovik_sync_owner$/;
+/** Where a profile keeps the libraries of those who had signed in before. */
+const SHELF_KEY = 'plovik_sync_shelf:';
 /** How far it had come with the account. */
 const SYNC_PROGRESS = /^(?:plovik_p:[^:]*:)?plovik_sync_progress$/;
 const PIECE = 32 * 1024;
@@ -98,6 +104,7 @@ export function markForCopy(storage: Storage): CopyHead {
   const head = {
     storage: before?.storage ?? crypto.randomUUID(),
     number: Math.max(Date.now(), (before?.number ?? 0) + 1),
+    ...(before?.after && { after: before.after }),
   };
   writeMark(storage, head);
   return head;
@@ -136,14 +143,17 @@ export function wantOf(storage: Storage): Want {
 /** Whether the copy holds what the storage has lost. */
 export function isWanted(copy: CopyHead, { storage, number, isTorn }: Want): boolean {
   if (!storage) return true;
-  return storage === copy.storage && (isTorn || isNewer(copy, number));
+  if (storage === copy.storage) return isTorn || isNewer(copy, number);
+  return storage === copy.after?.storage && number <= copy.after.number;
 }
 
 /** Throws where it doesn't fit, and the storage then still counts as lost. */
 export function putBack(storage: Storage, copy: SpareCopy): void {
   const mark = readMark(storage);
   const isLoss = !mark || isTorn(storage, mark);
-  const isWhole = mark ? isNewer(copy, mark.number) : !hasLibrary(storage);
+  const isAhead = mark !== null && isNewer(copy, mark.number);
+  const others = isAhead ? new Map<string, string>() : newOwners(storage, copy);
+  const isWhole = isAhead || !(mark || others.size || hasLibrary(storage));
   forgetSync(storage);
   if (isWhole) for (const key of keysOf(storage)) if (!(key in copy.texts)) storage.removeItem(key);
   // The sync's state comes last, so that it never stands beside half a library.
@@ -151,6 +161,7 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
     ([a], [b]) => Number(isSyncState(a)) - Number(isSyncState(b)),
   );
   for (const [key, text] of texts) {
+    if (isOfProfile(key) && others.has(profileOf(key)) && !isShelf(key)) continue;
     const own = isWhole ? null : storage.getItem(key);
     // What a torn storage still has may be newer than the copy. One without a mark has a library that was begun
     // elsewhere: by a version that keeps no copies, after it had lost the first, or on another computer.
@@ -158,14 +169,43 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
     else if (own !== null && !mark && (isOfLibrary(key) || key === 'plovik_profiles'))
       write(storage, key, united(own, text));
   }
-  if (isLoss) write(storage, PUT_BACK_KEY, String(copy.number));
+  for (const [profile, owner] of others) putOnShelf(storage, copy, profile, owner);
+  if (isLoss && !others.size) write(storage, PUT_BACK_KEY, String(copy.number));
   // An empty storage takes a name of its own: were the former one still alive somewhere, neither may pass for the
   // other. One that has a name keeps it: the engine can lose what was put back as well, and later copies hold it.
   writeMark(storage, {
     storage: mark?.storage ?? crypto.randomUUID(),
     number: Math.max(copy.number, mark?.number ?? 0) + 1,
+    ...(!mark && { after: { storage: copy.storage, number: copy.number } }),
   });
 }
+
+/**
+ * The profiles where somebody else has signed in since the copy, with the account that each library in the copy
+ * belongs to. Joined, one person's songs would go into the other's account.
+ */
+function newOwners(storage: Storage, { texts }: SpareCopy): Map<string, string> {
+  const owners = Object.entries(texts).filter(([key, owner]) => {
+    const now = OWNER.test(key) ? storage.getItem(key) : null;
+    return now !== null && now !== owner;
+  });
+  return new Map(owners.map(([key, owner]) => [profileOf(key), owner]));
+}
+
+/** It comes back when its owner signs in again, as after every change of accounts. */
+function putOnShelf(storage: Storage, { texts }: SpareCopy, profile: string, owner: string): void {
+  const shelf = profile + SHELF_KEY + owner;
+  if (storage.getItem(shelf) !== null) return;
+  const own = Object.entries(texts)
+    .filter(([key]) => isOfProfile(key) && profileOf(key) === profile && !isShelf(key))
+    .map(([key, text]) => [key.slice(profile.length), text]);
+  write(storage, shelf, JSON.stringify(Object.fromEntries(own)));
+}
+
+/** What its keys begin with: nothing for the first profile. */
+const profileOf = (key: string): string => OTHER_PROFILE.exec(key)?.[0] ?? '';
+const isOfProfile = (key: string): boolean => !keepingOf(key).ofComputer;
+const isShelf = (key: string): boolean => key.replace(OTHER_PROFILE, '').startsWith(SHELF_KEY);
 
 /** For a page that gets no copy. What its storage has lost must not be deleted on the listener's other devices too. */
 export function goWithoutCopy(storage: Storage): void {
@@ -254,7 +294,7 @@ function allKeysOf(storage: Storage): string[] {
 
 function writeMark(storage: Storage, head: CopyHead): void {
   const keys = keysOf(storage);
-  const profiles = new Set(['', ...keys.map((key) => OTHER_PROFILE.exec(key)?.[0] ?? '')]);
+  const profiles = new Set(['', ...keys.map(profileOf)]);
   const traces = [...profiles].map((profile) => profile + TRACE_KEY);
   const isLeft = (key: string) => {
     try {

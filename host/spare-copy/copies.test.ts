@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { SpareCopies } from './copies';
+import { BOTH_DAMAGED, SpareCopies } from './copies';
 
 const copy = (number: number, songs = 'songs') => ({ storage: 'a', number, texts: { list: songs } });
 
@@ -50,6 +50,19 @@ test.each<[string, (file: string) => void]>([
   const last = new SpareCopies(folder);
   expect(last.newest().copy).toEqual(copy(3));
   expect(last.newest(({ number }) => number < 3).copy).toEqual(copy(1));
+});
+
+test('a library whose copies are both damaged is told from a new one', async () => {
+  const { folder, fileOf } = await keep(1, 2);
+  const files = [1, 2].map(fileOf);
+  truncateSync(files[0] as string, 90);
+  expect(new SpareCopies(folder).newest().problem).toBeUndefined();
+  truncateSync(files[1] as string, 120);
+  expect(new SpareCopies(folder).newest()).toEqual({ copy: null, problem: BOTH_DAMAGED });
+
+  const begun = mkdtempSync(join(tmpdir(), 'copies-'));
+  writeFileSync(join(begun, 'library-1.copy'), '{"storage":"a","num');
+  expect(new SpareCopies(begun).newest()).toEqual({ copy: null });
 });
 
 test('a copy that can’t be read just now is told from one that isn’t there', async () => {

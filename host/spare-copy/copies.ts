@@ -28,6 +28,9 @@ interface Found {
   problem?: unknown;
 }
 
+/** None that is cut off in mid-write takes both. */
+export const BOTH_DAMAGED = new Error('Both spare copies are damaged');
+
 const MAX_HEAD = 500;
 const LEAST_GROWTH = 64 * 1024;
 /** What is told as written lies on the disk. */
@@ -49,16 +52,19 @@ export class SpareCopies {
   /** The newest whole one of those that count. */
   newest(counts: (head: CopyHead) => boolean = () => true): Found {
     const found: Found = { copy: null };
+    let damaged = 0;
     for (const file of this.#files) {
       try {
         // Mostly none counts, and the first bytes are enough to know.
         const head = readHead(firstBytes(file));
         const copy = head && counts(head) ? readCopy(readFileSync(file)) : null;
         if (copy && copy.number > (found.copy?.number ?? 0)) Object.assign(found, { copy, file });
+        if (!head || (!copy && counts(head))) damaged++;
       } catch (error) {
         if (!isMissing(error)) found.problem = error;
       }
     }
+    if (damaged === this.#files.length) found.problem = BOTH_DAMAGED;
     return found;
   }
 

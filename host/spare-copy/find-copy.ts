@@ -5,7 +5,7 @@ import { failSmokeRun, isSmokeRun } from '../start/smoke-run';
 import { undoBootTry } from '../start/version-choice';
 import { trNative } from '../system/dialogs';
 import { log, logError } from '../system/logger';
-import type { SpareCopies } from './copies';
+import { BOTH_DAMAGED, type SpareCopies } from './copies';
 
 /** So long a virus scanner or a backup may hold a file. */
 const TRIES = 10;
@@ -33,13 +33,13 @@ export async function findCopy(
       continue;
     }
     logError('A spare copy of the library can’t be read', found.problem);
-    if (found.copy || isAlive || (await goesWithout(copies))) return found.copy;
+    if (found.copy || isAlive || (await goesWithout(copies, found.problem))) return found.copy;
     tries = 0;
   }
 }
 
 /** Answers false where the listener would rather try again. */
-async function goesWithout(copies: SpareCopies): Promise<boolean> {
+async function goesWithout(copies: SpareCopies, problem?: unknown): Promise<boolean> {
   if (isSmokeRun()) failSmokeRun();
   // The version that runs has no part in this.
   undoBootTry();
@@ -53,10 +53,20 @@ async function goesWithout(copies: SpareCopies): Promise<boolean> {
       "Your library is damaged, and SELVO can't reach its spare copy.",
       'Ta bibliothèque est abîmée, et SELVO n’arrive pas à lire sa copie de secours.',
     ),
-    detail: trNative(
-      'Nothing is lost. Another program may be using the copy: try again in a moment. If you open SELVO without it, you start with what is left of your library, and the copy is put aside here:',
-      'Rien n’est perdu. Un autre programme utilise peut-être la copie : réessaie dans un instant. Si tu ouvres SELVO sans elle, tu repars de ce qui reste de ta bibliothèque, et la copie est mise de côté ici :',
-    ).concat(`\n${copies.folder}`),
+    detail: [
+      problem === BOTH_DAMAGED
+        ? trNative('The copy is damaged too.', 'La copie est abîmée aussi.')
+        : trNative(
+            'Nothing is lost. Another program may be using the copy: try again in a moment.',
+            'Rien n’est perdu. Un autre programme utilise peut-être la copie : réessaie dans un instant.',
+          ),
+      trNative(
+        'If you open SELVO without it, you start with what is left of your library, and the copy is put aside here:',
+        'Si tu ouvres SELVO sans elle, tu repars de ce qui reste de ta bibliothèque, et la copie est mise de côté ici :',
+      ),
+    ]
+      .join(' ')
+      .concat(`\n${copies.folder}`),
     buttons,
     defaultId: 0,
     cancelId: 2,
