@@ -17,7 +17,9 @@ import {
   rememberedArtist,
   searchYtmMixed,
   trackOfYtmSong,
+  ytmSearchRequest,
 } from './ytm-client';
+import { tellsOfNone } from './ytm-songs';
 
 /** An artist costs a request, so only the entries that are seen first get one. */
 const MOST_ARTIST_LOOKUPS = 20;
@@ -35,16 +37,21 @@ const ADVERTISING = wholeWords('advert|advertisement|sponsored|ad|реклама
 /** The songs and videos that YouTube Music finds; through yt-dlp when it fails, or while it is left alone. */
 export async function searchYoutubeMusic(query: string, limit: number): Promise<Track[]> {
   if (!isYtmResting()) {
-    const songs = (await searchYtmMixed(query, limit).catch(() => [])).slice(0, limit);
+    const answer = await searchYtmMixed(query, limit).catch(() => null);
+    const songs = answer?.slice(0, limit) ?? [];
     if (songs.length > 0) {
       noteYtmSuccess();
       for (const { id, artist } of songs) rememberArtist(id, artist);
       return markCached(songs.map(trackOfYtmSong));
     }
+    // Its page would say the same to yt-dlp, for which an import of rare songs would wait again and again.
+    if (answer && (await isWithoutSongs(query))) return [];
     noteYtmFailure();
   }
   return markCached(await searchPage(query, limit));
 }
+
+const isWithoutSongs = (query: string) => ytmSearchRequest(query).then(tellsOfNone, () => false);
 
 type SongEntry = FlatEntry & { id: string };
 

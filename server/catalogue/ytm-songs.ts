@@ -33,10 +33,20 @@ export interface YtmSong {
 
 const SHORTEST_SONG = 30;
 
+function sectionsOf(answer: unknown): unknown[] {
+  const tab = at(answer, 'contents', 'tabbedSearchResultsRenderer', 'tabs', 0, 'tabRenderer');
+  return listAt(tab, 'content', 'sectionListRenderer', 'contents');
+}
+
+/** "No results found", as opposed to an answer in which we find none. */
+export function tellsOfNone(answer: unknown): boolean {
+  const entries = sectionsOf(answer).flatMap((section) => listAt(section, 'itemSectionRenderer', 'contents'));
+  return entries.some((entry) => at(entry, 'messageRenderer'));
+}
+
 /** The songs of a search answer, in its order. */
 export function parseYtmSongs(answer: unknown): YtmSong[] {
-  const tab = at(answer, 'contents', 'tabbedSearchResultsRenderer', 'tabs', 0, 'tabRenderer');
-  return listAt(tab, 'content', 'sectionListRenderer', 'contents')
+  return sectionsOf(answer)
     .flatMap((section) => listAt(section, 'musicShelfRenderer', 'contents'))
     .flatMap((item) => readSong(at(item, 'musicResponsiveListItemRenderer')) ?? []);
 }

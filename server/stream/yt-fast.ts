@@ -11,6 +11,9 @@ export const VOS_UA =
 
 const SHORT_ANSWER = { idleMs: 4000, maxBytes: 4 * 1024 * 1024 };
 
+/** For a kilobyte of sound. */
+const TRIAL_MS = 15_000;
+
 const VISITOR_MAX_AGE = 30 * 60_000;
 
 /** Opus at its best, AAC, then the smaller ones. */
@@ -148,7 +151,8 @@ async function visitorId(fresh = false): Promise<string> {
 async function isServed(url: string): Promise<boolean> {
   const headers = { 'User-Agent': VOS_UA, Range: 'bytes=0-1023' };
   try {
-    const answer = await guardedFetch(url, { headers, idleMs: 3000, maxRedirects: 3 });
+    const signal = AbortSignal.timeout(TRIAL_MS);
+    const answer = await guardedFetch(url, { headers, idleMs: 3000, maxRedirects: 3, signal });
     const isShort = (await readBody(answer, 4096)) !== null;
     return isShort && (answer.status === 200 || answer.status === 206);
   } catch {

@@ -75,6 +75,16 @@ test.runIf(inWorld)('SoundCloud lists whole songs only, also when it refuses the
 });
 
 test.runIf(inWorld)(
+  'songs that YouTube Music says it lacks are neither its failure nor looked for by yt-dlp',
+  async () => {
+    for (const title of ['qqzzx one', 'qqzzx two', 'qqzzx three'])
+      expect(await songs(title, 'ytmusic')).toEqual([]);
+    expect(await songs('tidal lock', 'ytmusic')).not.toEqual([]);
+    expect(await world.asked('yt-dlp')).toEqual([]);
+  },
+);
+
+test.runIf(inWorld)(
   'a YouTube Music that keeps failing is left alone, and its searches still answer',
   async () => {
     await world.trouble('music.youtube.com/youtubei', { status: 503 });

@@ -38,7 +38,11 @@ function search({ query = '', params = '' }: { query?: string; params?: string }
     artists: () => findArtists(text).map(artistRow),
   }[filter]();
   const correction = { showingResultsForRenderer: { correctedQuery: { runs: [{ text: corrected }] } } };
-  const shelf = rows.length > 0 ? [{ musicShelfRenderer: { contents: rows } }] : [];
+  const message = { messageRenderer: { text: { runs: [{ text: 'No results found' }] } } };
+  const shelf =
+    rows.length > 0
+      ? [{ musicShelfRenderer: { contents: rows } }]
+      : [{ itemSectionRenderer: { contents: [message] } }];
   const contents = [...(corrected ? [{ itemSectionRenderer: { contents: [correction] } }] : []), ...shelf];
   const tab = { tabRenderer: { title: 'YT Music', content: { sectionListRenderer: { contents } } } };
   return { contents: { tabbedSearchResultsRenderer: { tabs: [tab] } } };
