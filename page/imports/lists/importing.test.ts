@@ -63,6 +63,20 @@ describe('matching', () => {
     expect(asked).toEqual(searches);
   });
 
+  test('waits for a network that goes away in its middle', async () => {
+    const answer = fetch;
+    vi.stubGlobal('fetch', (address: string) =>
+      navigator.onLine ? answer(address) : Promise.reject(new TypeError('Failed to fetch')),
+    );
+    const isOnline = vi.spyOn(navigator, 'onLine', 'get');
+    const goOffline = (done: number) => done === 1 && isOnline.mockReturnValue(false);
+    const importing = matchSpotifyTracks(songsOf('one two three four five six seven eight'), goOffline);
+    await vi.waitUntil(() => !navigator.onLine);
+    isOnline.mockRestore();
+    setTimeout(() => window.dispatchEvent(new Event('online')), 50);
+    expect(await importing).toHaveLength(8);
+  });
+
   test.each([1, 7, 500])('gives up soon where the search is down, with %i songs', async (count) => {
     const songs = Array.from({ length: count }, () => songsOf('down')).flat();
     await expect(matchSpotifyTracks(songs)).rejects.toThrow(SEARCH_UNRESPONSIVE);

@@ -31,6 +31,9 @@ const CANDIDATES = 8;
 /** Where so many songs fail before any search has answered, the others would only fail as well. */
 const GIVE_UP_AFTER = 8;
 
+/** A Wi-Fi that has dropped out is mostly back by then. */
+const LONGEST_OUTAGE_MS = 5 * 60_000;
+
 const CYRILLIC = /[а-яёіїєґ]/i;
 
 /** Rejects with `SEARCH_UNRESPONSIVE` where the search answered for none of the songs, or none of the first. */
@@ -63,7 +66,10 @@ export async function matchPart(
   onProgress?.(0, songs.length);
   const results = await pool(songs, SONGS_AT_ONCE, async (song) => {
     if (isStopped) return [];
-    const { track, failure } = await find(song, source, () => isStopped);
+    const { track, failure } = await find(song, source, {
+      isStopped: () => isStopped,
+      hasBegun: () => done > failures.length,
+    });
     if (failure) failures.push(failure);
     done++;
     if (done === GIVE_UP_AFTER && failures.length === done) isStopped = true;
@@ -81,14 +87,19 @@ export async function matchPart(
 async function find(
   song: WantedSong,
   source: SearchPlatform,
-  isStopped: () => boolean,
+  { isStopped, hasBegun }: Record<'isStopped' | 'hasBegun', () => boolean>,
 ): Promise<{ track?: Track; failure?: string }> {
   let isAnswered = false;
   let failure = '';
   for (const search of searchesFor(song, source)) {
     if (isStopped()) break;
     try {
-      const track = pickBestMatch(song, await candidatesOf(search));
+      // Thousands take a while: those of a short outage would all count as missing.
+      const candidates = await candidatesOf(search).catch(async (error) => {
+        if (hasBegun() && (await hasComeBack())) return candidatesOf(search);
+        throw error;
+      });
+      const track = pickBestMatch(song, candidates);
       if (track) return { track };
       isAnswered = true;
     } catch (error) {
@@ -96,6 +107,16 @@ async function find(
     }
   }
   return isAnswered ? {} : { failure };
+}
+
+/** Waits for a network that is away; false where it wasn't, or stays so. */
+function hasComeBack(): Promise<boolean> {
+  if (navigator.onLine) return Promise.resolve(false);
+  const waiting = new AbortController();
+  return new Promise<boolean>((resolve) => {
+    window.addEventListener('online', () => resolve(true), { signal: waiting.signal });
+    setTimeout(resolve, LONGEST_OUTAGE_MS, false);
+  }).finally(() => waiting.abort());
 }
 
 /** YouTube Music comes first: it has the recordings themselves, where YouTube has their videos. */
