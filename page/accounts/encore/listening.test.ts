@@ -117,6 +117,18 @@ test('the storage is written five seconds after a change, and not without one', 
   expect(localStorage.getItem(LISTENS_KEY)).toBe('restored');
 });
 
+test('a year of days is not written anew every few seconds', () => {
+  const k = Object.fromEntries(Array.from({ length: 40 }, (_, index) => [`youtube:song${index}`, [1, 180]]));
+  const days = Array.from({ length: 300 }, (_, ago) => [dayKey(new Date(2026, 3, 1 - ago)), { k }]);
+  localStorage.setItem(LISTENS_KEY, JSON.stringify({ v: 1, days: Object.fromEntries(days) }));
+  play(song('a'));
+  hear(45);
+  vi.advanceTimersByTime(60_000);
+  expect(localStorage.getItem(LISTENS_KEY)).toContain('"youtube:a":[1,30]');
+  saveListens();
+  expect(localStorage.getItem(LISTENS_KEY)).toContain('"youtube:a":[1,45]');
+});
+
 test('a play is stored as it is counted, for a page may go without a word', () => {
   play(song('a'));
   hear(30);

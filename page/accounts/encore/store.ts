@@ -24,9 +24,13 @@ interface Listening {
 
 const KEEP_DAYS = 400;
 const SAVE_AFTER_MS = 5000;
+/** A year of listening takes the page a tenth of a second to write. Plays don't wait for this, and whoever leaves neither. */
+const LONG_TEXT = 200_000;
+const SAVE_LONG_AFTER_MS = 5 * 60_000;
 
 let loaded: ListenDb | undefined;
 let saveTimer: ReturnType<typeof setTimeout> | undefined;
+let isLong = false;
 
 /** Read when first needed, so that the start doesn't wait for a year of days. */
 export function listenDb(): ListenDb {
@@ -65,7 +69,7 @@ export function add(
   day.k[key] = counter;
   day.h[date.getHours()] = (day.h[date.getHours()] ?? 0) + plays;
   days[dayKey(date)] = day;
-  saveTimer ??= setTimeout(save, SAVE_AFTER_MS);
+  saveTimer ??= setTimeout(save, isLong ? SAVE_LONG_AFTER_MS : SAVE_AFTER_MS);
 }
 
 /** Once per database: what was heard before there were statistics counts as one play each. */
@@ -91,7 +95,9 @@ export function saveChanges(): void {
 
 function save(): void {
   cancelSave();
-  localStorage.setItem(LISTENS_KEY, JSON.stringify(listenDb()));
+  const text = JSON.stringify(listenDb());
+  isLong = text.length > LONG_TEXT;
+  localStorage.setItem(LISTENS_KEY, text);
 }
 
 function cancelSave(): void {
