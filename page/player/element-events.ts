@@ -114,6 +114,8 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     updateMediaPositionState();
     audioEngine.suspendAudioContextDebounced();
     audioEngine.setAnalyserEnabled(false);
+    // It went on a little as it faded: the bar and the lyrics stop where the song does.
+    wakeRenderLoop();
     emit('plovik:paused');
   },
 

@@ -26,6 +26,7 @@ import { restoreQueueState } from './queue/restore';
 import { setUpRecovery } from './recovery';
 import { audioEngine } from './sound/engine';
 import { setUpNormalizer } from './sound/normalizer';
+import { drawEachFrame, stopRenderLoop } from './sound/render-loop';
 import { setupTrackAudio } from './sound/settings/track-audio';
 import { playFound, playList, playTrack } from './start';
 import { setTrackLoading } from './stream/loading';
@@ -572,6 +573,24 @@ test.each([true, false])(
     expect([playing(), audio.heard.length, said]).toEqual(['a', 1, []]);
   },
 );
+
+test('what follows the song stops where it does, once its pause has faded', async () => {
+  // A frame that an earlier test asked for never comes.
+  stopRenderLoop();
+  let drawnAt = 0;
+  drawEachFrame(() => {
+    drawnAt = audio.currentTime;
+    return false;
+  });
+  void playTrack(song('a'));
+  await hear();
+  audio.currentTime = 9.8;
+  togglePlayPause();
+  await settle(100);
+  audio.currentTime = 10.1;
+  await settle(300);
+  expect([audio.paused, drawnAt]).toEqual([true, 10.1]);
+});
 
 test('the output wakes while the song is looked up, and sleeps again where none comes', async () => {
   const woken = vi.spyOn(audioEngine, 'resumeAudioContext');
