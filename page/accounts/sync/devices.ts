@@ -76,13 +76,13 @@ export function readDevicesAgain(): void {
   emit('plovik:playing-elsewhere');
 }
 
-export function ownListens(): { lists: Lists; isNew: boolean } {
+export function ownListens(): { lists: Lists; length: number; isNew: boolean } {
   const value = JSON.stringify(LISTENS.clean({ name: thisDevice().name, db: own() }));
   const [last = 0, lastHash] = safeArray<number>(LISTENS_STAMP_KEY);
   const isNew = hashOf(value) !== lastHash;
   const item = itemOf(value, isNew ? stampAfter(Number(last) || 0, Date.now()) : last);
   if (isNew) localStorage.setItem(LISTENS_STAMP_KEY, JSON.stringify([item.in, item.hash]));
-  return { lists: asOwn('listens', item), isNew };
+  return { lists: asOwn('listens', item), length: value.length, isNew };
 }
 
 export function ownPlaying(): Lists {

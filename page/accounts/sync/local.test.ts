@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test, vi } from 'vitest';
+import { dayKey, LISTENS_KEY } from '../../../shared/listens/listen-db';
 import type { Track } from '../../../shared/track';
 import { wave } from '../../library/wave/wave-list';
 import { createState, state } from '../../shell/state';
 import { installProfiles } from '../../shell/storage/profiles';
 import { refuseWrites } from '../../shell/storage/storage-guard';
+import { add, forgetLoaded } from '../encore/store';
 import { forgetDevices, listenDbs } from './devices';
-import { flush, localSnapshot, onChanges, receiveSnapshot, withOtherLibrary } from './local';
+import { flush, localSnapshot, onChanges, receiveSnapshot, sendListens, withOtherLibrary } from './local';
 import { forgetLostLists } from './lost-lists';
 import { bringLibraryOf } from './owner';
 import * as slices from './slices';
@@ -106,6 +108,28 @@ test('a device that goes on asking for everything gets it at once, and then once
   expect(told).toHaveBeenCalledTimes(2);
   vi.advanceTimersByTime(180_000);
   await flush();
+  expect(told).toHaveBeenCalledTimes(2);
+  end();
+  vi.useRealTimers();
+});
+
+test('long statistics leave every ten minutes, and not with every song', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  const key = 'youtube:a';
+  const tracks = { [key]: { t: 'a'.repeat(600_000) } };
+  localStorage.setItem(
+    LISTENS_KEY,
+    JSON.stringify({ v: 1, tracks, days: { [dayKey(new Date())]: { k: { [key]: [1, 9] } } } }),
+  );
+  forgetLoaded();
+  const told = vi.fn();
+  const end = onChanges(told);
+  sendListens();
+  expect(told).toHaveBeenCalledTimes(1);
+  add(key, { seconds: 15 });
+  vi.advanceTimersByTime(8 * 60_000);
+  expect(told).toHaveBeenCalledTimes(1);
+  vi.advanceTimersByTime(4 * 60_000);
   expect(told).toHaveBeenCalledTimes(2);
   end();
   vi.useRealTimers();

@@ -20,6 +20,8 @@ export const ACCOUNT = 'the account';
 
 const FLUSH_MS = 400;
 const LISTENS_MS = 120_000;
+/** A year of statistics has two million characters, and mustn't travel with every song. */
+const LISTENS_REST_MS_A_CHARACTER = 1;
 /** A device that goes on asking for everything gets it so often. */
 const WHOLE_MS = 60_000;
 
@@ -33,6 +35,7 @@ let queue: Promise<unknown> = Promise.resolve();
 let isFlushDue = false;
 let listensTimer: ReturnType<typeof setTimeout> | undefined;
 let areListensDue = true;
+let listensRestUntil = 0;
 let wholeTimer: ReturnType<typeof setTimeout> | undefined;
 let isWholeWanted = false;
 
@@ -85,8 +88,14 @@ export function sendListens(): void {
   clearTimeout(listensTimer);
   listensTimer = undefined;
   if (!areListensDue || !isSyncing() || !isCategoryOn('history')) return;
+  const rest = listensRestUntil - performance.now();
+  if (rest > 0) {
+    listensTimer = setTimeout(sendListens, rest);
+    return;
+  }
   areListensDue = false;
-  const { lists, isNew } = ownListens();
+  const { lists, length, isNew } = ownListens();
+  listensRestUntil = performance.now() + length * LISTENS_REST_MS_A_CHARACTER;
   if (isNew) announce(lists, null);
 }
 
@@ -105,6 +114,7 @@ export function withOtherLibrary(replace: () => void): Promise<void> {
   return inTurn(async () => {
     stores = undefined;
     areListensDue = true;
+    listensRestUntil = 0;
     replace();
   });
 }
