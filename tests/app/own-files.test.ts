@@ -88,7 +88,7 @@ describe.skipIf(!inWorld)('own files', () => {
 
     await app.quit();
     await start();
-    await page.locator('#local-count', { hasText: /^1$/ }).waitFor();
+    await expect.poll(() => page.locator('#local-count').innerText()).toBe('1');
     await page.locator('#nav-local').click();
     await check();
   });

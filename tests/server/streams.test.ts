@@ -37,7 +37,10 @@ function songQuery(title: string): Record<string, string> {
   return { ...address, title, artist: credit(song), duration: String(song.seconds) };
 }
 
-function lookUp(query: Record<string, string>): Promise<StreamInfo> {
+async function lookUp(query: Record<string, string>): Promise<StreamInfo> {
+  // The world makes a sound when it is first asked for, on a busy machine for longer than the server waits.
+  const video = catalogue().videos.find(({ id }) => id === query.id);
+  if (video) await soundFile(video.pitch, video.seconds, 'webm');
   return askJson('/api/stream-info', query);
 }
 
