@@ -26,7 +26,7 @@ describe.runIf(inWorld)('an account and its rights', () => {
     app = await launchWithServer();
     page = await app.openMusic();
   });
-  afterAll(() => app.close());
+  afterAll(() => app?.close());
 
   const formSays = (text: string) =>
     expect.poll(() => page.locator('#account-status').innerText()).toContain(text);

@@ -37,7 +37,7 @@ describe.runIf(inWorld)('the anime universe', () => {
     user = await newAccount();
     await startSignedIn(page, user);
   });
-  afterAll(() => app.close());
+  afterAll(() => app?.close());
 
   const openTab = (name: string) => page.locator('.universe-tab', { hasText: name }).click();
   const bar = (name: string) => page.locator('.anime-bars').getByRole('button', { name, exact: true });

@@ -6,7 +6,7 @@ import { inWorld, world } from '../world/control';
 import { Application } from './application';
 import { Ear } from './ear';
 
-describe.skipIf(!inWorld)('artists and albums', () => {
+describe.runIf(inWorld)('artists and albums', () => {
   let app: Application;
   let page: Page;
   let ear: Ear;

@@ -10,7 +10,7 @@ import { launchWithServer, newAccount, openCategory, signIn, signOut, startSigne
 import type { Application } from './application';
 import { readToast, songsBy, storedList, storeList } from './lists';
 
-describe.skipIf(!inWorld)('playlist files and backups', () => {
+describe.runIf(inWorld)('playlist files and backups', () => {
   let app: Application;
   let page: Page;
   let folder: string;

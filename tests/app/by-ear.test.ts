@@ -14,7 +14,7 @@ const [wanted] = sungSongs('timed') as [Upload];
 const { title, artists } = wanted.song;
 const row = `${title} , ${artists[0]?.name}`;
 
-describe.skipIf(!inWorld)('without a mouse and without looking', () => {
+describe.runIf(inWorld)('without a mouse and without looking', () => {
   let app: Application;
   let page: Page;
   let reader: ScreenReader;

@@ -27,7 +27,7 @@ interface Deed {
   at: number;
 }
 
-test.skipIf(!inWorld)(
+test.runIf(inWorld)(
   'a crash loses no like, play, import or download that was confirmed two seconds before',
   { timeout: (ROUNDS + 1) * 120_000 },
   async () => {

@@ -17,7 +17,7 @@ import { Application, startIn } from './application';
 
 const link = 'plovik://playlist?p=abc';
 
-describe.skipIf(!inWorld)('on the desktop', () => {
+describe.runIf(inWorld)('on the desktop', () => {
   let app: Application;
   let page: Page;
   /** What the host told the page, and the links that reached it. */

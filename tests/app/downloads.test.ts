@@ -44,7 +44,7 @@ const cases: [string, Upload, Track][] = [
 ];
 const unknown = chartSong({ ...songCalled('Undertow'), title: 'Nothing Like It', seconds: 101 });
 
-describe.skipIf(!inWorld)('saving one song', () => {
+describe.runIf(inWorld)('saving one song', () => {
   let app: Application;
   let page: Page;
   let folder: string;

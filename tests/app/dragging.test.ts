@@ -12,7 +12,7 @@ const numbered = (count: number) =>
     return { id: `song${index}`, url: '', ...names, duration: 100, thumbnail: '', platform: 'youtube' };
   });
 
-describe.skipIf(!inWorld)('dragging', () => {
+describe.runIf(inWorld)('dragging', () => {
   let app: Application;
   let page: Page;
 

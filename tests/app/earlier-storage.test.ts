@@ -10,7 +10,7 @@ import earlier from './earlier-storage/2.2.11.json';
 /** Without a choice of the listener, the computer decides. */
 const OF_THE_COMPUTER = ['interface: Profil de l’appareil', 'advanced: frameRate'];
 
-describe.skipIf(!inWorld)('the storage of version 2.2.11', () => {
+describe.runIf(inWorld)('the storage of version 2.2.11', () => {
   let app: Application;
   let page: Page;
 

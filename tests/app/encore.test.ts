@@ -17,7 +17,7 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
     app = await launchWithServer();
     page = await app.openMusic();
   });
-  afterAll(() => app.close());
+  afterAll(() => app?.close());
 
   const onRepeat = () => page.locator('.on-repeat-song').allInnerTexts();
   const slide = () => page.locator('.encore-slide.active');

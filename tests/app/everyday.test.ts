@@ -10,7 +10,7 @@ import { openSongs, showAsFavorites, trackOf } from './songs';
 
 const [a, b, c, d, e] = openSongs() as [Track, Track, Track, Track, Track];
 
-describe.skipIf(!inWorld)('listening', () => {
+describe.runIf(inWorld)('listening', () => {
   let app: Application;
   let page: Page;
   let ear: Ear;

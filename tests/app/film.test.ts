@@ -34,7 +34,7 @@ describe.runIf(inWorld)('the film universe', () => {
     await page.evaluate(() => localStorage.setItem('plovik_theme_accent', '#f97316'));
     await startSignedIn(page, VIP_USER);
   });
-  afterAll(() => app.close());
+  afterAll(() => app?.close());
 
   const bar = () => page.frameLocator('iframe[src$="film-bar.html"]');
   const pressTab = (name: string) => page.locator('.universe-tab', { hasText: name }).click();

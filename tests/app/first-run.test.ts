@@ -27,7 +27,7 @@ interface Way extends Start {
 
 const SWITCHES = ['plovik_show_local', 'plovik_no_hand_cursor', 'plovik_perf_mode'];
 
-describe.skipIf(!inWorld)('a first start', () => {
+describe.runIf(inWorld)('a first start', () => {
   let app: Application;
   let page: Page;
 

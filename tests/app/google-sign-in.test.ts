@@ -13,7 +13,7 @@ describe.runIf(inWorld)('the Google sign-in', () => {
     await app.page.waitForFunction(() => window.hostAPI);
   }
   beforeAll(() => launch());
-  afterAll(() => app.close());
+  afterAll(() => app?.close());
 
   const logIn = () => app.page.evaluate(() => window.hostAPI?.googleLogin('default'));
   const isSignedIn = (profile = 'default') =>

@@ -12,7 +12,7 @@ import { Application, startIn } from './application';
 
 const program = standInProgram();
 
-describe.skipIf(!inWorld)('the ground', () => {
+describe.runIf(inWorld)('the ground', () => {
   test('a start check succeeds in an empty home, also where its port is taken', async () => {
     const check = async () => {
       const home = mkdtempSync(join(tmpdir(), 'selvo-check-'));

@@ -22,7 +22,7 @@ import { openSongs } from './songs';
 
 const newHome = () => mkdtempSync(join(tmpdir(), 'selvo-'));
 
-test.skipIf(!inWorld)('settings that the engine falls over stop no start', async () => {
+test.runIf(inWorld)('settings that the engine falls over stop no start', async () => {
   const home = newHome();
   const file = join(home, 'config', 'SELVO', 'engine', 'Default', 'Preferences');
   mkdirSync(dirname(file), { recursive: true });
@@ -32,7 +32,7 @@ test.skipIf(!inWorld)('settings that the engine falls over stop no start', async
   await app.close();
 });
 
-describe.skipIf(!inWorld)('on a small disk', () => {
+describe.runIf(inWorld)('on a small disk', () => {
   let home: string;
 
   beforeEach(() => {
@@ -80,7 +80,7 @@ describe.skipIf(!inWorld)('on a small disk', () => {
   });
 });
 
-describe.skipIf(!inWorld)('with the disk of the music folder unplugged', () => {
+describe.runIf(inWorld)('with the disk of the music folder unplugged', () => {
   const home = newHome();
   const music = join(home, 'stick', 'music');
   const answers = join(home, 'answers.json');
@@ -136,7 +136,7 @@ function fillDisk(file: string, left: number): void {
   writeFileSync(file, Buffer.alloc(bavail * bsize - left));
 }
 
-describe.skipIf(!inWorld)('on an unkind desktop', () => {
+describe.runIf(inWorld)('on an unkind desktop', () => {
   let app: Application;
   let page: Page;
   let shared: string;

@@ -20,7 +20,7 @@ const heard = [
     return { id, title, artist: by.name, duration, thumbnail: '', url, platform: 'youtube' };
   });
 
-describe.skipIf(!inWorld)('the home', () => {
+describe.runIf(inWorld)('the home', () => {
   let app: Application;
   let page: Page;
   let ear: Ear;

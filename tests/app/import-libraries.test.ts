@@ -10,7 +10,7 @@ import { Application } from './application';
 import { endOf, openImport, storedPlaylists } from './imports';
 import { readToast, storedList, storeList } from './lists';
 
-describe.skipIf(!inWorld)('importing a whole library', () => {
+describe.runIf(inWorld)('importing a whole library', () => {
   const songs = (playlists()[0]?.songs ?? []).map((song) => ({ title: song.title, artist: credit(song) }));
   const [liked, listed] = [songs.slice(0, 2), songs.slice(2, 5)];
   let app: Application;

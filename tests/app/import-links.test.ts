@@ -19,7 +19,7 @@ import { readToast, songsBy } from './lists';
 
 const SEARCHES = '**/api/search?*';
 
-describe.skipIf(!inWorld)('importing a link', () => {
+describe.runIf(inWorld)('importing a link', () => {
   const [short, , , long] = playlists() as [Playlist, Playlist, Playlist, Playlist];
   const titlesOf = (songs: readonly { title: string }[] = []) => songs.map(({ title }) => title);
   let app: Application;

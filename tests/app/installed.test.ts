@@ -31,7 +31,7 @@ const FAILS_ONCE_READY = `
     throw new Error('It fails');
   };`;
 
-describe.skipIf(!inWorld)('the installed application', () => {
+describe.runIf(inWorld)('the installed application', () => {
   let installed: string;
   let app: Application;
   const launch = () =>

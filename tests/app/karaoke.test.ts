@@ -12,7 +12,7 @@ function song(title: string): Track {
   return trackOf(upload);
 }
 
-describe.skipIf(!inWorld)('the karaoke view', () => {
+describe.runIf(inWorld)('the karaoke view', () => {
   let app: Application;
   let page: Page;
 

@@ -5,7 +5,7 @@ import { translation } from '../world/services/translation';
 import { Application } from './application';
 import { songsBy, storeList } from './lists';
 
-describe.skipIf(!inWorld)('the interface language', () => {
+describe.runIf(inWorld)('the interface language', () => {
   let app: Application;
   let page: Page;
   let batches: string[] = [];

@@ -18,7 +18,7 @@ describe.runIf(inWorld)('scrobbling to Last.fm', () => {
     page = await app.openMusic();
   }
   beforeAll(() => launch());
-  afterAll(() => app.close());
+  afterAll(() => app?.close());
 
   const cardSays = (line: string) =>
     expect.poll(() => page.locator('#lastfm-status-label').textContent()).toContain(line);

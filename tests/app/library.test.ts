@@ -8,7 +8,7 @@ import { openSongs, showAsFavorites } from './songs';
 /** The rows in sight and their reserve, in a window of this size. */
 const MOST_ROWS = 60;
 
-describe.skipIf(!inWorld)('the library', () => {
+describe.runIf(inWorld)('the library', () => {
   let app: Application;
   let page: Page;
 

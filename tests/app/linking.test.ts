@@ -9,7 +9,7 @@ import { readToast, songsBy, storedList, storeList } from './lists';
 
 const BROKER = '0.peerjs.com';
 
-describe.skipIf(!inWorld)('two devices, linked without an account', () => {
+describe.runIf(inWorld)('two devices, linked without an account', () => {
   let apps: [Application, Application];
   let here: Page;
   let there: Page;

@@ -19,7 +19,7 @@ const favorites = short.slice(6, 10).map(trackOf);
 const [, refused, , broken] = uploads as [Upload, Upload, Upload, Upload];
 const nameOf = ({ by, title }: Upload) => `${withoutTopic(by.name)} - ${title}.mp3`;
 
-describe.skipIf(!inWorld)('saving a list', () => {
+describe.runIf(inWorld)('saving a list', () => {
   let app: Application;
   let page: Page;
   let folder: string;

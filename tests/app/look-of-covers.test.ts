@@ -4,7 +4,7 @@ import { inWorld } from '../world/control';
 import { Application } from './application';
 import { choose, expectReadableEverywhere, openInFullLook, play } from './looks';
 
-describe.skipIf(!inWorld)('the look that follows the cover', () => {
+describe.runIf(inWorld)('the look that follows the cover', () => {
   let app: Application;
   let page: Page;
 

@@ -6,7 +6,7 @@ import { Application } from './application';
 import { Eye } from './eye';
 import { openSongs } from './songs';
 
-describe.skipIf(!inWorld)('the settings of the look', () => {
+describe.runIf(inWorld)('the settings of the look', () => {
   let app: Application;
   let page: Page;
 

@@ -18,7 +18,7 @@ const SIZES = [
 ] as const;
 const PAGE_ZOOM = 0.9;
 
-describe.skipIf(!inWorld)('the look', () => {
+describe.runIf(inWorld)('the look', () => {
   let app: Application;
   let page: Page;
 

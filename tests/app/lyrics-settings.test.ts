@@ -10,7 +10,7 @@ import { trackOf } from './songs';
 const [first, second, third] = sungSongs('timed') as [Upload, Upload, Upload];
 const textsOf = ({ song }: Upload) => lyricsOf(song).map(({ text }) => text);
 
-describe.skipIf(!inWorld)('lyrics follow the window, the song’s name and the settings', () => {
+describe.runIf(inWorld)('lyrics follow the window, the song’s name and the settings', () => {
   let app: Application;
   let page: Page;
   let singer: Singer;

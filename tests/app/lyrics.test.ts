@@ -13,7 +13,7 @@ const [first, second, third] = timed as [Upload, Upload, Upload];
 const textsOf = ({ song }: Upload) => lyricsOf(song).map(({ text }) => text);
 const lineOf = ({ song }: Upload, index: number) => lyricsOf(song)[index] ?? { start: 0, end: 0, text: '' };
 
-describe.skipIf(!inWorld)('lyrics', () => {
+describe.runIf(inWorld)('lyrics', () => {
   let app: Application;
   let page: Page;
   let singer: Singer;

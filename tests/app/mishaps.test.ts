@@ -13,7 +13,7 @@ const [a, b] = openSongs() as [Track, Track];
 
 type Fillable = typeof window & { fillStorage(): void };
 
-describe.skipIf(!inWorld)('the page on a bad day', () => {
+describe.runIf(inWorld)('the page on a bad day', () => {
   let app: Application;
   let page: Page;
   let folder: string;

@@ -8,7 +8,7 @@ import { Application } from './application';
 
 const cover = resolve('tests/world/covers/low-water.jpg');
 
-describe.skipIf(!inWorld)('own files', () => {
+describe.runIf(inWorld)('own files', () => {
   let app: Application;
   let page: Page;
   let folder: string;

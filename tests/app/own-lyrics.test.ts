@@ -9,7 +9,7 @@ import { trackOf } from './songs';
 
 const [first, second] = sungSongs('timed') as [Upload, Upload];
 
-describe.skipIf(!inWorld)('the listener’s own lyrics, and translations', () => {
+describe.runIf(inWorld)('the listener’s own lyrics, and translations', () => {
   let app: Application;
   let page: Page;
   let singer: Singer;

@@ -20,7 +20,7 @@ const FILES = {
   'film.webm': 'testsrc2=s=160x90:r=5:d=2',
 };
 
-describe.skipIf(!inWorld)('pictures of one’s own', () => {
+describe.runIf(inWorld)('pictures of one’s own', () => {
   let app: Application;
   let page: Page;
   let folder: string;

@@ -33,7 +33,7 @@ const [a, b, c, d] = songs.filter((_, index) => index % 25 === 0) as [Upload, Up
 const long = songs.findLast(({ seconds }) => seconds > 390) as Upload;
 const nobodys = { id: 'zzzzzzzzzzz', title: 'Qwx Vfgh', by: { name: 'Nobody Zz' }, seconds: 200 };
 
-describe.skipIf(!inWorld)('the player', () => {
+describe.runIf(inWorld)('the player', () => {
   let app: Application;
   let page: Page;
   let ear: Ear;

@@ -5,7 +5,7 @@ import { inWorld } from '../world/control';
 import { Application } from './application';
 import { storedList, storeList } from './lists';
 
-describe.skipIf(!inWorld)('playlists', () => {
+describe.runIf(inWorld)('playlists', () => {
   let app: Application;
   let page: Page;
 

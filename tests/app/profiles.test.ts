@@ -7,7 +7,7 @@ import { launchWithServer, newAccount, startSignedIn } from './accounts';
 import type { Application } from './application';
 import { readToast, songsBy, storedList, storeList } from './lists';
 
-describe.skipIf(!inWorld)('profiles', () => {
+describe.runIf(inWorld)('profiles', () => {
   let app: Application;
   let page: Page;
 

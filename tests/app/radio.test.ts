@@ -9,7 +9,7 @@ import { Ear } from './ear';
 const uploads = [...catalogue().videos, ...catalogue().tracks];
 const recordingOf = ({ id }: Track) => uploads.find((upload) => upload.id === id)?.pitch;
 
-describe.skipIf(!inWorld)('a queue that runs out', () => {
+describe.runIf(inWorld)('a queue that runs out', () => {
   let app: Application;
   let page: Page;
   let ear: Ear;

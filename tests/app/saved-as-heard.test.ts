@@ -32,7 +32,7 @@ const rows: [Track, pitch: number][] = [
 ];
 const toSave = rows.filter(([{ platform }]) => platform !== 'local');
 
-describe.skipIf(!inWorld)('what is saved is what was heard', () => {
+describe.runIf(inWorld)('what is saved is what was heard', () => {
   let app: Application;
   let page: Page;
   let ear: Ear;

@@ -6,7 +6,7 @@ import { Application } from './application';
 
 describe.runIf(inWorld)('a saved Spotify login', () => {
   let app: Application;
-  afterAll(() => app.close());
+  afterAll(() => app?.close());
 
   const dataDir = () => join(app.home, 'selvo');
   const loginFile = () => join(dataDir(), 'spotify-auth.enc');

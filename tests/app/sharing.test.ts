@@ -16,7 +16,7 @@ import { chartSong, openSongs } from './songs';
 
 const OEMBED = 'www.youtube.com/oembed';
 
-describe.skipIf(!inWorld)('share links', () => {
+describe.runIf(inWorld)('share links', () => {
   let app: Application;
   let page: Page;
   /** Holds a clipboard program that writes into a file. */

@@ -6,7 +6,7 @@ import { inWorld } from '../world/control';
 import { Application } from './application';
 import { readToast, songsBy, storedList, storeList } from './lists';
 
-describe.skipIf(!inWorld)('acting on songs', () => {
+describe.runIf(inWorld)('acting on songs', () => {
   let app: Application;
   let page: Page;
   let songs: Track[];

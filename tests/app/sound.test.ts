@@ -8,7 +8,7 @@ import { Ear } from './ear';
 const QUIETEST = -24;
 const LOUDEST = -9;
 
-describe.skipIf(!inWorld)('the sound', () => {
+describe.runIf(inWorld)('the sound', () => {
   let app: Application;
   let page: Page;
   let ear: Ear;

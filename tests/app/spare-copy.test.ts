@@ -33,7 +33,7 @@ const DAMAGES: [name: string, damage: (file: string) => unknown][] = [
 const STARTS = Number(process.env.SELVO_DAMAGES ?? 2);
 const FULL_DISKS = Number(process.env.SELVO_FULL_DISKS ?? 1);
 
-test.skipIf(!inWorld)(
+test.runIf(inWorld)(
   'a library that the engine has lost is back before anything reads it',
   { timeout: (STARTS + 1) * 120_000 },
   async () => {
@@ -70,7 +70,7 @@ test.skipIf(!inWorld)(
   },
 );
 
-describe.skipIf(!inWorld)('while the copy of a lost library can’t be read', () => {
+describe.runIf(inWorld)('while the copy of a lost library can’t be read', () => {
   const answers = join(mkdtempSync(join(tmpdir(), 'answers-')), 'answers.json');
   const answer = (...given: string[]) => writeFileSync(answers, JSON.stringify(given));
   const env = { PLOVIK_DIALOG_ANSWERS: answers };
@@ -129,7 +129,7 @@ describe.skipIf(!inWorld)('while the copy of a lost library can’t be read', ()
   });
 });
 
-test.skipIf(!inWorld)(
+test.runIf(inWorld)(
   'while the disk fills up, no like looks kept that isn’t',
   { timeout: (FULL_DISKS + 1) * 120_000 },
   async () => {

@@ -9,7 +9,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld } from '../world/control';
 import { Application } from './application';
 
-describe.skipIf(!inWorld)('the storage settings', () => {
+describe.runIf(inWorld)('the storage settings', () => {
   let app: Application;
   let page: Page;
   let folder: string;

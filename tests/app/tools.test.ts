@@ -19,7 +19,7 @@ function programsOfFreshMachine(): string {
   return folder;
 }
 
-describe.skipIf(!inWorld)('a fresh machine', () => {
+describe.runIf(inWorld)('a fresh machine', () => {
   let app: Application;
   let page: Page;
 

@@ -8,7 +8,7 @@ import { inWorld } from '../world/control';
 import { Application } from './application';
 import { openSongs, showAsFavorites } from './songs';
 
-describe.skipIf(!inWorld)('keeping a part of a song', () => {
+describe.runIf(inWorld)('keeping a part of a song', () => {
   let app: Application;
   let page: Page;
   const [first, second, third] = openSongs() as [Track, Track, Track];

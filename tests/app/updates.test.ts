@@ -11,7 +11,7 @@ import { declineInvitation } from './accounts';
 import { Application, homeEnvironment } from './application';
 import { install, publish, updatesOn } from './releases';
 
-describe.skipIf(!inWorld)('new versions', () => {
+describe.runIf(inWorld)('new versions', () => {
   let installed: string;
   let app: Application;
 

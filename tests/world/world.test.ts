@@ -27,7 +27,7 @@ async function resolveStream(title: string): Promise<{ url: string; headers: Rec
   return { url, headers: JSON.parse(headers) };
 }
 
-describe.skipIf(!inWorld)('the pretend internet', () => {
+describe.runIf(inWorld)('the pretend internet', () => {
   afterEach(() => world.reset());
 
   test('real names lead to it over https, other names nowhere', async () => {
