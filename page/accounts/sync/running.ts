@@ -16,7 +16,7 @@ export async function run(): Promise<void> {
   on('selvo:signed-out', forgetStrangers);
   on('plovik:unlinked', (gone) => forgetDevices((device) => device === gone));
   // Their devices send them again; the library has nobody to do that.
-  whenStorageIsFull(() => localStorage.removeItem(OTHERS_KEY));
+  whenStorageIsFull(() => localStorage.removeItem(OTHERS_KEY), { comesBack: true });
   takeListenDbsFrom(listenDbs);
   if (listenDbs().length) refresh();
   followPlaying();

@@ -80,3 +80,14 @@ test('a key that its owner made smaller stays so, and nothing counts as lost', (
   expect(localStorage.getItem('days')).toBe('folded');
   expect(lost).not.toHaveBeenCalledWith('days');
 });
+
+test('what comes back by itself makes room first, and nothing else goes where that is enough', () => {
+  Object.defineProperty(window, 'localStorage', { value: smallStorage(200), configurable: true });
+  guardStorage();
+  whenStorageIsFull(() => localStorage.setItem('days', 'folded'));
+  whenStorageIsFull(() => localStorage.removeItem('others'), { comesBack: true });
+  for (const key of ['days', 'others']) localStorage.setItem(key, 'd'.repeat(80));
+  localStorage.setItem('list', 'y'.repeat(90));
+  const lengths = ['days', 'others', 'list'].map((key) => localStorage.getItem(key)?.length);
+  expect(lengths).toEqual([80, undefined, 90]);
+});

@@ -16,9 +16,10 @@ let makingRoom = false;
 let isRefusing = false;
 let announcedAt = Number.NEGATIVE_INFINITY;
 
-/** For features that can do with less: called when the storage is full. */
-export function whenStorageIsFull(makeRoom: () => void): void {
-  savers.push(makeRoom);
+/** For features that can do with less: called when the storage is full. What comes back by itself goes first. */
+export function whenStorageIsFull(makeRoom: () => void, { comesBack = false } = {}): void {
+  if (comesBack) savers.unshift(makeRoom);
+  else savers.push(makeRoom);
 }
 
 /**
@@ -55,15 +56,18 @@ export function guardStorage(): void {
     }
     if (EXPENDABLE.test(key)) return;
     const before = localStorage.getItem(key);
-    freeSomeFor(key);
-    // Its owner made room by writing it anew, smaller.
-    if (localStorage.getItem(key) !== before) return;
-    try {
-      write(key, value);
-    } catch (error) {
-      if (!isFull(error)) throw error;
-      announce(key);
-    }
+    const fits = () => {
+      // Its owner made room by writing it anew, smaller.
+      if (localStorage.getItem(key) !== before) return true;
+      try {
+        write(key, value);
+        return true;
+      } catch (error) {
+        if (!isFull(error)) throw error;
+        return false;
+      }
+    };
+    if (!freeSomeFor(key, fits)) announce(key);
   };
 }
 
@@ -73,19 +77,27 @@ function mayGo(key: string): boolean {
   return isSignIn === true || isRemade === true;
 }
 
-function freeSomeFor(key: string): void {
+/** No more than it takes: some of what goes is gone for good. Answers whether there is room now. */
+function freeSomeFor(key: string, fits: () => boolean): boolean {
   // Making room can itself write, and fail.
-  if (makingRoom) return;
+  if (makingRoom) return fits();
   makingRoom = true;
-  for (const old of REBUILT_LATER) if (old !== key) localStorage.removeItem(old);
-  for (const makeRoom of savers) {
-    try {
-      makeRoom();
-    } catch {
-      // The next one may still help.
-    }
+  try {
+    for (const old of REBUILT_LATER) if (old !== key) localStorage.removeItem(old);
+    return fits() || savers.some((makeRoom) => hasRun(makeRoom) && fits());
+  } finally {
+    makingRoom = false;
   }
-  makingRoom = false;
+}
+
+function hasRun(makeRoom: () => void): boolean {
+  try {
+    makeRoom();
+    return true;
+  } catch {
+    // The next one may still help.
+    return false;
+  }
 }
 
 function announce(key: string): void {
