@@ -52,6 +52,8 @@ let surface: Surface | null = null;
 let address = '';
 /** The middle of the picture, as large as it is drawn at most; none without a picture that loads. */
 let cover: ImageBitmap | null = null;
+/** Until it is known, the place stays plain: a note for a moment would flicker at every change of songs. */
+let isMissing = true;
 
 /** Two shapes, the older turning into the newer since `changedAt` on the animation clock. */
 const morph = { from: 0, to: 0, changedAt: 0 };
@@ -67,8 +69,9 @@ export function coverOnShow(): string {
 
 export function m3cSetImage(wanted: string): void {
   // Under the new song's name, the last one's cover would be a wrong one.
-  if (wanted !== address && cover) {
+  if (wanted !== address) {
     cover = null;
+    isMissing = !wanted;
     m3cDraw(performance.now());
   }
   address = wanted;
@@ -80,6 +83,7 @@ async function takeCover(wanted: string): Promise<void> {
   const picture = wanted ? await cutCover(wanted).catch(() => null) : null;
   if (address !== wanted) return;
   cover = picture;
+  isMissing = !picture;
   m3cDraw(performance.now());
 }
 
@@ -208,16 +212,16 @@ function drawCover(
   context.clip();
   const side = coverSide(size);
   if (cover) context.drawImage(cover, -side / 2, -side / 2, side, side);
-  else drawNote(context, side);
+  else drawPlate(context, side);
   context.restore();
 }
 
-/** What stands for a missing cover everywhere: a note on a faint plate. */
-function drawNote(context: CanvasRenderingContext2D, side: number): void {
+/** What stands for a missing cover everywhere: a note on a faint plate. One on its way has the plate alone. */
+function drawPlate(context: CanvasRenderingContext2D, side: number): void {
   context.fillStyle = canvasColours().ink;
   context.globalAlpha = 0.09;
   context.fillRect(-side / 2, -side / 2, side, side);
-  const drawing = document.querySelector('#i-note path')?.getAttribute('d');
+  const drawing = isMissing && document.querySelector('#i-note path')?.getAttribute('d');
   if (!drawing) return;
   // Icons are drawn in a box of 960 units that ends at the baseline.
   const scale = (side * 0.4) / 960;
