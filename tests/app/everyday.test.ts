@@ -105,6 +105,17 @@ describe.runIf(inWorld)('listening', () => {
     await expect.poll(() => page.locator('#playbar-artwork').getAttribute('src')).toContain(`/vi/${e.id}/`);
   });
 
+  test('a song whose video is gone has its cover from elsewhere', async () => {
+    // What YouTube sends for it loads like any other picture.
+    const id = 'gonegonegon';
+    const thumbnail = `https://i.ytimg.com/vi/${id}/hqdefault.jpg`;
+    const url = `https://www.youtube.com/watch?v=${id}`;
+    const gone = { ...d, id, url, thumbnail, title: 'Low Water', artist: 'Maren Oriel' };
+    await showAsFavorites(page, [gone]);
+    const source = () => rows('favorites').locator('img').getAttribute('src');
+    await expect.poll(source, { timeout: 20_000 }).toContain('/api/image-proxy');
+  });
+
   test('the ring does not show the last cover while the new one loads', async () => {
     const ring = page.locator('#m3c-canvas');
     // Its pixels can't be read once a picture of another host is among them.

@@ -12,6 +12,7 @@ import { drawEachFrame, type Frame, wakeRenderLoop } from '../../player/sound/re
 import { currentPosition } from '../../player/stream/place';
 import { soundFirst } from '../../player/stream/sound-first';
 import { heightBetweenBars } from '../../shell/covers/cover-sizes';
+import { isMissingFrame } from '../../shell/covers/missing-frame';
 import { SelvoPerf } from '../../shell/device/perf';
 import { byId } from '../../shell/elements';
 import { state } from '../../shell/state';
@@ -91,6 +92,7 @@ async function cutCover(wanted: string): Promise<ImageBitmap> {
   const image = new Image();
   image.src = wanted;
   await image.decode();
+  if (isMissingFrame(image)) throw new Error('YouTube has no such frame');
   const { naturalWidth: width, naturalHeight: height } = image;
   const square = Math.min(width, height * heightBetweenBars(wanted));
   const pixels = Math.ceil(coverSide(COVER_PX * (1 + HOVER_GROWTH)) * SelvoPerf.dpr());

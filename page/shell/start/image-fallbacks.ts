@@ -3,6 +3,8 @@
  * serves every image of the page, also those that come later; the page allows no handlers in its markup.
  */
 
+import { isMissingFrame } from '../covers/missing-frame';
+
 const GREY = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="280" height="280"><rect width="100%" height="100%" fill="#555"/></svg>',
 )}`;
@@ -27,6 +29,16 @@ export function watchImages(): void {
     'error',
     ({ target }) => {
       if (target instanceof HTMLImageElement) FALLBACKS[target.dataset.onerror ?? '']?.(target);
+    },
+    true,
+  );
+  document.addEventListener(
+    'load',
+    (event) => {
+      const { target } = event;
+      if (!(target instanceof HTMLImageElement) || !isMissingFrame(target)) return;
+      event.stopImmediatePropagation();
+      target.dispatchEvent(new Event('error'));
     },
     true,
   );
