@@ -6,6 +6,7 @@ import { isSafeMediaUrl, log } from '../core';
 import { type Asked, failure, type Reply, WithStatus } from '../handler';
 import { findCachedFile } from '../songs/song-cache';
 import { alternativeUploads, soundcloudFallback } from '../stream/other-uploads';
+import { resolveBinary } from '../stream/program-lookup';
 import { songId } from '../stream/stream-memory';
 import { type Encoding, encodeSong, readEncoding, type Source } from './encoding';
 import { fetchSource } from './fetch-source';
@@ -122,6 +123,9 @@ const REFUSAL = /\b429\b|too many requests|rate.?limit|not a bot|yt-dlp timed ou
 
 /** From the song's own page or, where that is gone, from the uploads that would also play in its place. */
 async function fetchSong(order: Order, folder: string, signal: AbortSignal): Promise<Source> {
+  // The song would be fetched for nothing, and yt-dlp tells of a missing ffmpeg in words that the page doesn't know.
+  if ((await resolveBinary('yt-dlp')) && !(await resolveBinary('ffmpeg')))
+    throw new Error('ffmpeg not found');
   try {
     return await fetchSource(order, folder, signal);
   } catch (error) {

@@ -206,6 +206,14 @@ test.runIf(inWorld)(
   },
 );
 
+test.runIf(inWorld)('without ffmpeg nothing is fetched, and the answer names it', async () => {
+  fetchWith('echo "ERROR: Preprocessing: ffmpeg not found. Please install" >&2; exit 1');
+  vi.stubEnv('PLOVIK_FFMPEG', '');
+  vi.stubEnv('PATH', home);
+  clearBinaryCache();
+  expect(await save(songQuery('Salt Year'))).toEqual({ success: false, error: 'ffmpeg not found' });
+});
+
 test('a download folder that is gone is told in words, whichever way a song comes', async () => {
   folder = path.join(home, 'unplugged', 'songs');
   writeFileSync(path.dirname(folder), 'no folder');
