@@ -2,8 +2,11 @@ import { OutsideFailure } from './failure';
 import { readBody } from './guarded-fetch';
 import { openService, SilentConnection } from './request';
 
-/** More than a slow line needs. An answer that trickles in without an end would hold up its caller for ever. */
-const LONGEST_MS = 60_000;
+/**
+ * How many times the longest silence a whole answer may take, which is more than a slow line needs. One that trickles in
+ * without an end would hold up its caller for ever.
+ */
+const PATIENCE = 10;
 /** Far more than any service has to say. */
 export const MOST_BYTES = 64 * 1024 * 1024;
 
@@ -35,9 +38,10 @@ export async function requestText(
 ): Promise<TextAnswer> {
   const posts = options.body !== undefined;
   const method = posts ? 'POST' : 'GET';
-  const signal = AbortSignal.timeout(LONGEST_MS);
+  const longestMs = PATIENCE * options.idleMs;
+  const signal = AbortSignal.timeout(longestMs);
   const tellLate = (error: unknown) => {
-    throw signal.aborted ? new SilentConnection(`not whole after ${LONGEST_MS} ms`) : error;
+    throw signal.aborted ? new SilentConnection(`not whole after ${longestMs} ms`) : error;
   };
   const asked = openService(address, { ...options, method, signal }, posts ? 0 : redirects);
   const answer = await asked.catch(tellLate);
