@@ -112,8 +112,7 @@ describe.runIf(inWorld)('lyrics', () => {
       const { start, end } = lineOf(upload, 2);
       await singer.pauseAt((start + end) / 2);
       await page.locator('#lyric-line-2.active').waitFor();
-      // Until the line has been painted, it has none.
-      return Number.parseFloat(
+      return Number(
         await page.locator('.active > .lyric-fill').evaluate(({ style }) => style.getPropertyValue('--k')),
       );
     };
