@@ -17,6 +17,7 @@ export function followPlayer(): void {
   on('plovik:song-shown', () => updateThemeFromState());
   on('plovik:cover-replaced', (cover) => {
     m3cSetImage(cover);
+    void tintNowPlaying(cover);
     updateThemeFromState();
   });
 

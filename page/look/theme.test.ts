@@ -3,12 +3,14 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { SETTINGS } from '../../shared/storage/settings';
 import { findElements } from '../shell/elements';
+import { emit } from '../shell/events';
 import { setUpSettingControls } from '../shell/settings/controls';
 import { createState, state } from '../shell/state';
 import { rereadSettings } from '../shell/storage/settings';
 import { hslToHex, inHue } from './colours/colour';
 import { m3cSetImage } from './cover/cover-ring';
 import { readPixels } from './cover/picture';
+import { followPlayer } from './follow-player';
 import { setUpColourSettings } from './settings/colour-settings';
 import { applyUiOpacity, setUiAlpha, setUpOpacity } from './settings/opacity';
 import { setUpTheme } from './theme';
@@ -176,6 +178,18 @@ test.each([
   paint();
   expect(String(localStorage.getItem('selvo_music_look_now')).includes('#c81428')).toBe(isPainted);
   press('[data-value="dark"]');
+});
+
+test('the player bar has the colours of the cover that took a dead one’s place', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<footer id="playbar"></footer>');
+  const colour = () => document.getElementById('playbar')?.style.getPropertyValue('--np-c1');
+  followPlayer();
+  state.currentTrack = track;
+  vi.mocked(readPixels).mockRejectedValueOnce(new Error('gone')).mockResolvedValue(RED);
+  emit('plovik:cover', 'https://covers.test/dead.jpg');
+  await vi.waitFor(() => expect(colour()).toBeTruthy());
+  emit('plovik:cover-replaced', 'https://covers.test/alive.jpg');
+  await vi.waitFor(() => expect(colour()).toBe('#c81428'));
 });
 
 test('panels turn solid on a light page, and back unless the listener moved them', () => {

@@ -1,13 +1,14 @@
 /** Loading pictures to look at their pixels. */
 
 import { safeCover } from '../../shell/covers/cover-address';
-import { proxiedPicture } from '../../shell/covers/proxied-picture';
+import { isProxied, proxiedPicture } from '../../shell/covers/proxied-picture';
 
 /**
  * Most picture hosts don't let a page read what it shows. The local server fetches such a picture, keeps it
  * on disk and allows it; pictures of this computer can be read as they are.
  */
 function readableAddress(address: string): string {
+  if (isProxied(address)) return address;
   return address.startsWith('https:') ? proxiedPicture({ url: address }) : safeCover(address);
 }
 
