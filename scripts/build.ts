@@ -167,10 +167,10 @@ async function buildPages(choice: BuildChoice): Promise<void> {
 async function writeMarkup(name: string, page: Page): Promise<void> {
   const markup = await joinMarkup(page.markup);
   const sprite = iconSprite((icon) => page.drawsIcons || markup.includes(`#i-${icon}"`));
-  await writeFile(
-    `build/pages/${name}.html`,
-    markup.replace('<!-- icons -->', () => sprite),
-  );
+  const whole = markup.replace('<!-- icons -->', () => sprite);
+  // The engine reads pure ASCII many times faster than a text in which a single letter lies beyond Latin.
+  const inAscii = whole.replace(/[^\0-\x7f]/gu, (letter) => `&#${letter.codePointAt(0)};`);
+  await writeFile(`build/pages/${name}.html`, inAscii);
 }
 
 /** A page's markup with its `<!-- include: file -->` lines replaced by those files. */

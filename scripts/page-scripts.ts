@@ -82,11 +82,18 @@ async function split(name: string, entry: string, options: BuildOptions): Promis
         .map((one) => basename(one.path));
       return [
         basename(path),
-        { code: text, needs, isCommonJs: metafile.inputs[entryPoint]?.format === 'cjs' },
+        { code: inAscii(text), needs, isCommonJs: metafile.inputs[entryPoint]?.format === 'cjs' },
       ];
     }),
   );
 }
+
+/**
+ * The bundler leaves the letters in regular expressions as they are. A single one beyond Latin doubles the memory in
+ * which the engine keeps the whole script, and makes reading it slow.
+ */
+const inAscii = (code: string): string =>
+  code.replace(/[^\0-\x7f]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`);
 
 /** The piece, then all that it needs, directly or not. */
 function withNeeds(name: string, pieces: Pieces): string[] {
