@@ -23,8 +23,12 @@ export function beginBoot(): void {
     document.body.style.removeProperty('display');
     requestAnimationFrame(() => {
       booting = false;
-      // What takes its place after the first layout doesn't glide there.
-      requestAnimationFrame(() => document.body.classList.remove('no-nav-transition'));
+      // What takes its place after the first layout doesn't glide there. Only the bars do: a change of the whole page
+      // would be styled anew while its first covers come in.
+      requestAnimationFrame(() => {
+        for (const bar of document.querySelectorAll('.no-nav-transition'))
+          bar.classList.remove('no-nav-transition');
+      });
     });
   };
   on('plovik:ready', end, { once: true });
