@@ -34,7 +34,7 @@ import { setupBrowser } from './universes/anime/browser';
 import { setUpFilm } from './universes/film/film';
 import { setUpUniverses } from './universes/universes';
 import { setUpUpdates } from './update/set-up';
-import { openAgainWith, showMainWindow } from './window/main-window';
+import { mainWindow, openAgainWith, showMainWindow } from './window/main-window';
 import { setUpMiniPlayer } from './window/mini-player';
 import { appVersion } from './window/pages';
 import { setPermissionRules } from './window/permissions';
@@ -109,10 +109,13 @@ function runGUI(): void {
     installMenuBar(SELVO_CONFIG.SERVER);
     startDebugOutput();
     keepMediaKeys();
-    showTray(appIconPath());
     showDockIcon();
     const isOpen = await openMusicFolder(() => setUpCore(serverSurroundings()));
-    if (isOpen) await openWindow();
+    if (isOpen) {
+      await openWindow();
+      // Its picture takes a moment to read, in which the page couldn't begin to load.
+      mainWindow()?.once('show', () => showTray(appIconPath()));
+    }
     openAgainWith(() => void openOrExit(openWindow));
     // macOS: a click on the Dock icon.
     app.on('activate', showMainWindow);

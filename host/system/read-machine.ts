@@ -21,9 +21,11 @@ interface GraphicsDevice {
 const graphicsPatienceMs = 800;
 
 export async function readMachine(sources: MachineSources): Promise<MachineProfile> {
+  const graphics = readGraphics(sources);
+  // Slow on some systems, so it is read while the engine answers.
   const processors = cpus();
   // The order matters: until the graphics process has started, the engine may say that compositing is off.
-  const device = await readGraphics(sources);
+  const device = await graphics;
   const machine = {
     cores: processors.length,
     ramGB: Math.round(totalmem() / 2 ** 30),

@@ -18,7 +18,7 @@ export function setUpTray(): void {
   });
 }
 
-/** Made once the desktop is ready, before the window. */
+/** Made once, when the window first shows. */
 export function showTray(picturePath: string): void {
   try {
     tray = new Tray(traySized(nativeImage.createFromPath(picturePath)));
