@@ -145,6 +145,20 @@ describe('the sync', () => {
   });
 });
 
+test('a library that comes back never meets the sign-in of the owner before', () => {
+  const bens = { plovik_sync_owner: 'ben', plovik_sync_account: 'ben', plovik_sync_group: 'his devices' };
+  const storage = storageWith({ ...library, ...bens, 'plovik_p:kid42abc:plovik_sync_account': 'kid' });
+  takeCopy(storage);
+  const older = storageWith(storage.texts());
+  storage.setItem('plovik_sync_owner', 'ann');
+  putBack(older, takeCopy(storage));
+  const left = Object.entries(older.texts()).filter(([key]) => /_sync_(?:owner|account|group)$/.test(key));
+  expect(Object.fromEntries(left)).toEqual({
+    plovik_sync_owner: 'ann',
+    'plovik_p:kid42abc:plovik_sync_account': 'kid',
+  });
+});
+
 test.each([
   ['its last minutes', {}],
   ['a list', { varnoli_favorites: null }],

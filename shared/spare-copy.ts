@@ -148,7 +148,9 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
   const mark = readMark(storage);
   const isLoss = !mark || isTorn(storage, mark);
   const isAhead = mark !== null && isNewer(copy, mark.number);
-  const others = isAhead ? new Map<string, string>() : newOwners(storage, copy);
+  const changed = newOwners(storage, copy);
+  if (isAhead) for (const profile of changed.keys()) signOut(storage, profile);
+  const others = isAhead ? new Map<string, string>() : changed;
   const isWhole = isAhead || !(mark || others.size || hasLibrary(storage));
   forgetSync(storage);
   if (isWhole) for (const key of keysOf(storage)) if (!(key in copy.texts)) storage.removeItem(key);
@@ -195,6 +197,11 @@ function putOnShelf(storage: Storage, { texts }: SpareCopy, profile: string, own
     .filter(([key]) => isOfProfile(key) && profileOf(key) === profile && !isShelf(key))
     .map(([key, text]) => [key.slice(profile.length), text]);
   write(storage, shelf, JSON.stringify(Object.fromEntries(own)));
+}
+
+/** No copy holds a sign-in: the one that is left is of the owner before, whose account would get this library. */
+function signOut(storage: Storage, profile: string): void {
+  for (const key of ['plovik_sync_account', 'plovik_sync_group']) storage.removeItem(profile + key);
 }
 
 /** What its keys begin with: nothing for the first profile. */
