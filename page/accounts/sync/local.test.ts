@@ -127,6 +127,8 @@ test('long statistics leave every ten minutes, and not with every song', async (
   sendListens();
   expect(told).toHaveBeenCalledTimes(1);
   add(key, { seconds: 15 });
+  // For a linked device that connects. The others still wait for the news.
+  await localSnapshot();
   vi.advanceTimersByTime(8 * 60_000);
   expect(told).toHaveBeenCalledTimes(1);
   vi.advanceTimersByTime(4 * 60_000);

@@ -35,6 +35,8 @@ let queue: Promise<unknown> = Promise.resolve();
 let isFlushDue = false;
 let listensTimer: ReturnType<typeof setTimeout> | undefined;
 let areListensDue = true;
+/** A device that connects is told of them before the others are. */
+let areListensNew = false;
 let listensRestUntil = 0;
 let wholeTimer: ReturnType<typeof setTimeout> | undefined;
 let isWholeWanted = false;
@@ -96,7 +98,8 @@ export function sendListens(): void {
   areListensDue = false;
   const { lists, length, isNew } = ownListens();
   listensRestUntil = performance.now() + length * LISTENS_REST_MS_A_CHARACTER;
-  if (isNew) announce(lists, null);
+  if (isNew || areListensNew) announce(lists, null);
+  areListensNew = false;
 }
 
 export function announce(changes: Lists, from: string | null): void {
@@ -114,6 +117,7 @@ export function withOtherLibrary(replace: () => void): Promise<void> {
   return inTurn(async () => {
     stores = undefined;
     areListensDue = true;
+    areListensNew = false;
     listensRestUntil = 0;
     replace();
   });
@@ -144,7 +148,9 @@ function flushWritten(): void {
 }
 
 function wholeSnapshot(): Snapshot {
-  return snapshotOf(new Map([...opened().lists, ...ownListens().lists, ...ownPlaying()]), categoriesOn());
+  const { lists, isNew } = ownListens();
+  areListensNew ||= isNew;
+  return snapshotOf(new Map([...opened().lists, ...lists, ...ownPlaying()]), categoriesOn());
 }
 
 /** At once, and then again only after a while: whoever asked meanwhile is answered together. */
