@@ -74,9 +74,21 @@ test('a power cut that empties the configuration moves no music folder', () => {
   expect(resolveDataDir()).toBe(music);
   repairConfig();
   expect(JSON.parse(readFileSync(configPath(), 'utf8'))).toEqual({ dataDir: music });
-  // Taken away on purpose, it stays away.
+  // Taken away on purpose, it stays away. An earlier version takes the folder out of the one file alone.
+  config('{}');
+  repairConfig();
+  config('');
+  expect(resolveDataDir()).toBe(defaultDataDir());
+  config(JSON.stringify({ dataDir: music }));
+  repairConfig();
   rmSync(configPath());
   expect(resolveDataDir()).toBe(defaultDataDir());
+});
+
+test('a folder that was recorded is never reported as failed, so that its music isn’t moved back', () => {
+  mkdirSync(`${configPath()}.spare`, { recursive: true });
+  expect(setDataDir(resolve('/music'))).toBe(resolve('/music'));
+  expect(resolveDataDir()).toBe(resolve('/music'));
 });
 
 test('a configuration that cannot be replaced fails whole and stays readable', () => {

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { makeFolder } from '../../server/make-folder';
+import { attempt } from '../system/attempt';
 import { readJsonObject, writeJsonFile } from './json-file';
 
 const isWindows = process.platform === 'win32';
@@ -78,7 +79,7 @@ export function readConfig(): Record<string, unknown> {
 export function repairConfig(): void {
   const config = readConfig();
   const isWhole = (path: string) => JSON.stringify(readJsonObject(path)) === JSON.stringify(config);
-  if (Object.keys(config).length === 0) return;
+  if (Object.keys(config).length === 0 && !existsSync(sparePath())) return;
   for (const path of [configPath(), sparePath()]) if (!isWhole(path)) writeJsonFile(path, config, 2);
 }
 
@@ -105,7 +106,9 @@ function folderField(field: FolderField): string | null {
 function recordFolder(field: FolderField, dir: string): string | null {
   const folder = absolute(dir);
   const config = { ...readConfig(), [field]: folder ?? undefined };
-  for (const path of [configPath(), sparePath()]) writeJsonFile(path, config, 2);
+  writeJsonFile(configPath(), config, 2);
+  // The next start repairs it.
+  attempt(() => writeJsonFile(sparePath(), config, 2), undefined);
   return folder;
 }
 
