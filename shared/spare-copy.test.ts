@@ -159,6 +159,23 @@ test('a library that comes back never meets the sign-in of the owner before', ()
   });
 });
 
+test('a storage that was only locked for a run goes on from what that run kept elsewhere', () => {
+  const locked = storageWith(library);
+  const copy = takeCopy(locked);
+  const inMemory = storageWith({});
+  putBack(inMemory, copy);
+  inMemory.setItem('varnoli_favorites', '[1,5]');
+  const next = takeCopy(inMemory);
+  expect(isWanted(next, wantOf(locked))).toBe(true);
+  const livesOn = storageWith(locked.texts());
+  takeCopy(livesOn);
+  expect(isWanted(next, wantOf(livesOn))).toBe(false);
+
+  putBack(locked, next);
+  expect(isWanted(next, wantOf(locked))).toBe(false);
+  expect(takeCopy(locked).texts).toEqual(next.texts);
+});
+
 test.each([
   ['its last minutes', {}],
   ['a list', { varnoli_favorites: null }],

@@ -14,6 +14,8 @@ export interface SpareCopy {
   number: number;
   /** The disk was full in that run: the engine may have written the mark, and lost what came before it. */
   outranks?: boolean;
+  /** The storage whose place this one took, and how far that had come: it may only have been locked for a run. */
+  after?: Pick<CopyHead, 'storage' | 'number'>;
   texts: Record<string, string>;
 }
 
@@ -102,6 +104,7 @@ export function markForCopy(storage: Storage): CopyHead {
   const head = {
     storage: before?.storage ?? crypto.randomUUID(),
     number: Math.max(Date.now(), (before?.number ?? 0) + 1),
+    ...(before?.after && { after: before.after }),
   };
   writeMark(storage, head);
   return head;
@@ -140,7 +143,8 @@ export function wantOf(storage: Storage): Want {
 /** Whether the copy holds what the storage has lost. */
 export function isWanted(copy: CopyHead, { storage, number, isTorn }: Want): boolean {
   if (!storage) return true;
-  return storage === copy.storage && (isTorn || isNewer(copy, number));
+  if (storage === copy.storage) return isTorn || isNewer(copy, number);
+  return storage === copy.after?.storage && number <= copy.after.number;
 }
 
 /** Throws where it doesn't fit, and the storage then still counts as lost. */
@@ -174,6 +178,7 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
   writeMark(storage, {
     storage: mark?.storage ?? crypto.randomUUID(),
     number: Math.max(copy.number, mark?.number ?? 0) + 1,
+    ...(!mark && { after: { storage: copy.storage, number: copy.number } }),
   });
 }
 

@@ -50,8 +50,8 @@ export function setUpSpareCopy(): void {
     texts = takePiece(texts, given as unknown as CopyPiece);
   });
   handle('keep-library', (given) => {
-    const { storage, number } = given as unknown as CopyHead;
-    waiting = { storage, number, ...(disk.wasFull() && { outranks: true }), texts: { ...texts } };
+    const head = given as unknown as CopyHead;
+    waiting = { ...head, ...(disk.wasFull() && { outranks: true }), texts: { ...texts } };
     writing ??= write().finally(() => {
       writing = null;
     });
