@@ -10,8 +10,8 @@ import { refuseWrites } from '../../shell/storage/storage-guard';
 import { add, forgetLoaded } from '../encore/store';
 import { forgetDevices, listenDbs } from './devices';
 import { flush, localSnapshot, onChanges, receiveSnapshot, sendListens, withOtherLibrary } from './local';
-import { forgetLostLists } from './lost-lists';
 import { bringLibraryOf } from './owner';
+import { setUpSync } from './set-up';
 import * as slices from './slices';
 
 vi.mock('../../shell/widgets/confirm', () => ({ askToConfirm: async () => true }));
@@ -92,7 +92,7 @@ test.each([
 
 test('a song that is liked where the list was lost deletes no other elsewhere', async () => {
   localStorage.removeItem(FAVORITES);
-  await withOtherLibrary(forgetLostLists);
+  await withOtherLibrary(setUpSync);
   localStorage.setItem(FAVORITES, JSON.stringify([song('new')]));
   expect((await localSnapshot()).library?.[FAVORITES]?.map(([key]) => key)).toEqual(['youtube:new']);
 });
