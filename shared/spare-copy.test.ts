@@ -176,6 +176,20 @@ test('a storage that was only locked for a run goes on from what that run kept e
   expect(takeCopy(locked).texts).toEqual(next.texts);
 });
 
+test('a storage that was locked for several runs goes on from the last of them', () => {
+  const locked = storageWith(library);
+  let copy = takeCopy(locked);
+  for (const songs of ['[1,5]', '[1,5,6]']) {
+    const inMemory = storageWith({});
+    putBack(inMemory, copy);
+    inMemory.setItem('varnoli_favorites', songs);
+    copy = takeCopy(inMemory);
+  }
+  expect(isWanted(copy, wantOf(locked))).toBe(true);
+  putBack(locked, copy);
+  expect(locked.getItem('varnoli_favorites')).toBe('[1,5,6]');
+});
+
 test.each([
   ['its last minutes', {}],
   ['a list', { varnoli_favorites: null }],

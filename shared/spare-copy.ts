@@ -14,8 +14,8 @@ export interface SpareCopy {
   number: number;
   /** The disk was full in that run: the engine may have written the mark, and lost what came before it. */
   outranks?: boolean;
-  /** The storage whose place this one took, and how far that had come: it may only have been locked for a run. */
-  after?: Pick<CopyHead, 'storage' | 'number'>;
+  /** The storages whose place this one took, and how far each had come: they may only have been locked for a while. */
+  after?: Pick<CopyHead, 'storage' | 'number'>[];
   texts: Record<string, string>;
 }
 
@@ -84,6 +84,8 @@ const SHELF_KEY = 'plovik_sync_shelf:';
 /** How far it had come with the account. */
 const SYNC_PROGRESS = /^(?:plovik_p:[^:]*:)?plovik_sync_progress$/;
 const PIECE = 32 * 1024;
+/** They have to fit into the first bytes of a copy. */
+const MOST_FORMER = 3;
 
 export function belongsInCopy(key: string): boolean {
   const { isSignIn, isRemade } = keepingOf(key.replace(OTHER_PROFILE, ''));
@@ -144,7 +146,7 @@ export function wantOf(storage: Storage): Want {
 export function isWanted(copy: CopyHead, { storage, number, isTorn }: Want): boolean {
   if (!storage) return true;
   if (storage === copy.storage) return isTorn || isNewer(copy, number);
-  return storage === copy.after?.storage && number <= copy.after.number;
+  return copy.after?.some((former) => storage === former.storage && number <= former.number) ?? false;
 }
 
 /** Throws where it doesn't fit, and the storage then still counts as lost. */
@@ -178,7 +180,9 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
   writeMark(storage, {
     storage: mark?.storage ?? crypto.randomUUID(),
     number: Math.max(copy.number, mark?.number ?? 0) + 1,
-    ...(!mark && { after: { storage: copy.storage, number: copy.number } }),
+    ...(!mark && {
+      after: [{ storage: copy.storage, number: copy.number }, ...(copy.after ?? [])].slice(0, MOST_FORMER),
+    }),
   });
 }
 
