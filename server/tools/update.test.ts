@@ -60,7 +60,8 @@ test.skipIf(process.platform === 'win32')('it is also renewed while the applicat
     await startServer(0);
     await vi.waitFor(() => expect(calls()).toBe('-U\n'));
     const stamp = path.join(core.binDir, '.ytdlp-update-stamp');
-    await vi.waitFor(() => expect(existsSync(stamp)).toBe(true));
+    // Made, and then written.
+    await vi.waitFor(() => expect(Number(readFileSync(stamp, 'utf8'))).toBeGreaterThan(0));
     writeFileSync(stamp, '0');
     vi.advanceTimersByTime(6 * 60 * 60_000);
     await vi.waitFor(() => expect(calls()).toBe('-U\n-U\n'));
