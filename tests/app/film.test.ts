@@ -131,6 +131,8 @@ describe.runIf(inWorld)('the film universe', () => {
     await expect.poll(stored).toEqual(['1', 'never']);
     await site.getByRole('button', { name: 'Pause' }).click();
     await site.getByRole('button', { name: 'Reprendre' }).waitFor();
+    // Sooner, the next press would count as the same one that came twice.
+    await ear.until(false);
     expect(await lastUniverse()).toBe('film');
   });
 
