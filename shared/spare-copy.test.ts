@@ -107,6 +107,18 @@ test('a storage with gaps gets what is gone, and keeps what is newer', () => {
   expect(takeCopy(storage).texts).toEqual({ ...copy.texts, varnoli_favorites: '[1,5]' });
 });
 
+test.each(['varnoli_history', 'plovik_blocked_artists', 'plovik_listens_v1'])(
+  '%s comes back alone',
+  (key) => {
+    const storage = storageWith({ ...library, [key]: '[6]' });
+    const copy = takeCopy(storage);
+    storage.removeItem(key);
+    expect(isWanted(copy, wantOf(storage))).toBe(true);
+    putBack(storage, copy);
+    expect(takeCopy(storage).texts).toEqual(copy.texts);
+  },
+);
+
 test('what the engine filed long ago can be gone, though all lists are newer', () => {
   const storage = storageWith({ ...library, plovik_followed_artists: '[4]' });
   takeCopy(storage);

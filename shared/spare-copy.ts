@@ -5,7 +5,7 @@
  */
 
 import { isRecord } from './outside-values';
-import { keepingOf } from './storage/keeping';
+import { keepingOf, LISTS } from './storage/keeping';
 
 export interface SpareCopy {
   /** Which storage it was taken from. Another one that lives is left alone. */
@@ -72,8 +72,6 @@ const PUT_BACK_KEY = 'selvo_storage_put_back';
  */
 const TRACE_KEY = 'plovik_stats';
 
-/** Their keys go only with a whole library. */
-const LIST = /^(?:plovik_p:[^:]*:)?varnoli_(?:favorites|playlists|history)$/;
 const OTHER_PROFILE = /^plovik_p:[^:]*:/;
 /** What the sync knew of the lists. Told of lists that aren't those, it would take what is missing for deleted. */
 const SYNC_STATE = /^(?:plovik_p:[^:]*:)?plovik_sync_state$/;
@@ -94,7 +92,7 @@ export function belongsInCopy(key: string): boolean {
 
 /** Whether a whole library may have gone with this change. */
 export function endsLibrary(key: string, isGone: boolean): boolean {
-  return key === 'plovik_profiles' || (isGone && LIST.test(key));
+  return key === 'plovik_profiles' || (isGone && isList(key));
 }
 
 /**
@@ -216,6 +214,7 @@ function signOut(storage: Storage, profile: string): void {
 /** What its keys begin with: nothing for the first profile. */
 const profileOf = (key: string): string => OTHER_PROFILE.exec(key)?.[0] ?? '';
 const isOfProfile = (key: string): boolean => !keepingOf(key).ofComputer;
+const isList = (key: string): boolean => LISTS.includes(key.replace(OTHER_PROFILE, ''));
 const isShelf = (key: string): boolean => key.replace(OTHER_PROFILE, '').startsWith(SHELF_KEY);
 
 /** For a page that gets no copy. What its storage has lost must not be deleted on the listener's other devices too. */
@@ -316,7 +315,7 @@ function writeMark(storage: Storage, head: CopyHead): void {
       return false;
     }
   };
-  const lists = keys.filter((key) => LIST.test(key));
+  const lists = keys.filter(isList);
   if (storage.getItem(OLDEST_KEY) !== null || isLeft(OLDEST_KEY)) lists.push(OLDEST_KEY);
   write(storage, MARK_KEY, JSON.stringify({ ...head, traces: traces.filter(isLeft), lists }));
 }

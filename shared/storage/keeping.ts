@@ -1,5 +1,6 @@
 /** Whose a key of the pages' storage is, and where it may go. */
 
+import { LISTENS_KEY } from '../listens/listen-db';
 import { DOCUMENTS, type Keeping } from './documents';
 import { SETTINGS } from './settings';
 
@@ -23,3 +24,9 @@ const KEYS = new Map<string, Keeping>([
 export function keepingOf(key: string): Keeping {
   return KEYS.get(key) ?? PREFIXES.find(([prefix]) => key.startsWith(prefix))?.[1] ?? {};
 }
+
+/** They are emptied, never taken away while their library is there: one that is gone was lost. */
+export const LISTS: readonly string[] = [
+  LISTENS_KEY,
+  ...Object.entries<Keeping>(DOCUMENTS).flatMap(([key, { travels }]) => (travels ? [key] : [])),
+];

@@ -1,14 +1,12 @@
 /** Lists that the storage has lost since the last run. They are looked for before anybody writes them anew. */
 
-import { DOCUMENTS, type Keeping } from '../../../shared/storage/documents';
+import { LISTS } from '../../../shared/storage/keeping';
 import { safeRecord } from '../../shell/base';
 
 /** What the sync knows of each list. */
 export const STAMPS_KEY = 'plovik_sync_state';
 /** How far it has come with the account. */
 export const PROGRESS_KEY = 'plovik_sync_progress';
-
-const LISTS = Object.entries<Keeping>(DOCUMENTS).flatMap(([key, { travels }]) => (travels ? [key] : []));
 
 /**
  * With the stamps of a lost list, the first song in its place would delete all the others elsewhere. Without them
