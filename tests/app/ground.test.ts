@@ -109,8 +109,9 @@ describe.runIf(inWorld)('the ground', () => {
       await expect.poll(saved).toMatchObject(size);
       // Of a mere move a page learns only with the pointer's next movement.
       await app.placeWindow(place);
-      await page.mouse.move(10, 10);
-      await expect.poll(saved).toMatchObject({ x: place.left, y: place.top });
+      let at = 10;
+      const savedOnceMoved = () => page.mouse.move(10, at++).then(saved);
+      await expect.poll(savedOnceMoved).toMatchObject({ x: place.left, y: place.top });
       await app.quit();
       app = await Application.launch({ onStandIn: true, home: app.home });
       page = app.page;
