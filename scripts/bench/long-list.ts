@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import type { Track } from '../../shared/track';
 import { type Measure, median, times } from './figure';
 import { withMusicPage } from './opened';
-import { setFavorites } from './songs';
+import { openSongs, setFavorites } from './songs';
 import { type TraceEvent, traceOf } from './trace';
 
 const MOST_MS = 8;
@@ -36,13 +36,16 @@ export const longList: Measure[] = [
   },
 ];
 
-const tenThousandSongs = () =>
-  Array.from({ length: 10_000 }, (_, index): Track => {
+/** Their covers are those of songs that are there: each dead one would be looked for elsewhere. */
+const tenThousandSongs = () => {
+  const covers = openSongs(90).map(({ id }) => `https://i.ytimg.com/vi/${id}/hqdefault.jpg`);
+  return Array.from({ length: 10_000 }, (_, index): Track => {
     const id = `song${String(index).padStart(7, '0')}`;
     const url = `https://www.youtube.com/watch?v=${id}`;
     const names = { title: `Song ${index + 1}`, artist: `Band ${index % 90}` };
-    return { id, url, ...names, duration: 100, thumbnail: '', platform: 'youtube' };
+    return { id, url, ...names, duration: 100, thumbnail: covers[index % 90] ?? '', platform: 'youtube' };
   });
+};
 
 /** Opens a page of 10,000 favourites and scrolls through it, with small turns of the wheel and large ones. */
 async function scrollFavorites(page: Page): Promise<number> {

@@ -6,6 +6,7 @@ import { ownCoverPath } from './cover-address';
 import { showWhenFound } from './cover-search';
 import { artVariants, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, trackArtCandidates } from './covers';
+import { isMissingFrame } from './missing-frame';
 import { isProxied, noteOnline } from './proxied-picture';
 import { rememberTrackArt } from './saved-covers';
 
@@ -121,7 +122,8 @@ function rememberWhatLoads(image: HTMLImageElement): void {
   if (!row) return;
   image.addEventListener('load', () => {
     const address = addressIn(image);
-    if (image.naturalWidth > 0 && address !== image.dataset.saved) {
+    // Of a row that has scrolled away, nobody else looks whether it is one.
+    if (image.naturalWidth > 0 && address !== image.dataset.saved && !isMissingFrame(image)) {
       rememberTrackArt(row.dataset.canonicalId ?? '', address);
     }
   });

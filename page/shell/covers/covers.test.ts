@@ -6,6 +6,7 @@ import type { Track } from '../../../shared/track';
 import { createState, state } from '../state';
 import { artVariants, cardThumb, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, trackArtCandidates, trackYoutubeId } from './covers';
+import { rememberTrackArt } from './saved-covers';
 
 const VIDEO = 'abcdefghijk';
 const frame = (size: string) => `https://i.ytimg.com/vi/${VIDEO}/${size}.jpg`;
@@ -73,6 +74,18 @@ test('every cover is tried once, the best first and the server last', () => {
     t: 'now',
   });
   expect(artVariants(own)).toEqual([]);
+});
+
+test('the cover that stands in for a dead one is saved, but not the grey picture of a video that is gone', () => {
+  vi.useFakeTimers();
+  const song = track({ id: VIDEO, platform: 'youtube' });
+  state.favorites = [song];
+  for (const size of ['default', 'mqdefault']) {
+    rememberTrackArt(getTrackCanonicalId(song), frame(size));
+    vi.runAllTimers();
+    expect(song.thumbnail).toBe(size === 'default' ? '' : frame(size));
+  }
+  vi.useRealTimers();
 });
 
 test('a cover of this computer is asked for with the present port and token', () => {

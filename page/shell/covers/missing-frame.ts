@@ -10,6 +10,11 @@ const goneVideos = new Set<string>();
 
 type Loaded = Pick<HTMLImageElement, 'src' | 'naturalWidth' | 'naturalHeight'>;
 
+/** Of a video that is gone it is the grey one, and no size tells. */
+export function isSmallFrame(address: string): boolean {
+  return SMALL.includes(FRAME.exec(address)?.[2] ?? '');
+}
+
 export function isMissingFrame({ src, naturalWidth, naturalHeight }: Loaded): boolean {
   if (naturalWidth !== 120 || naturalHeight !== 90) return false;
   const [, video = '', size = ''] = FRAME.exec(src) ?? [];

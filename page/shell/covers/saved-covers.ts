@@ -6,6 +6,7 @@ import { state } from '../state';
 import { saveList } from '../storage/stored-lists';
 import { framesOf } from './cover-sizes';
 import { trackYoutubeId } from './covers';
+import { isSmallFrame } from './missing-frame';
 import { getTrackArt } from './track-art';
 
 /** A list that scrolls past many dead covers is written once for all of them. */
@@ -16,7 +17,7 @@ const recovered = new Map<string, string>();
 let timer = 0;
 
 export function rememberTrackArt(canonicalId: string, address: string): void {
-  if (!canonicalId || !address.startsWith('https:')) return;
+  if (!canonicalId || !address.startsWith('https:') || isSmallFrame(address)) return;
   recovered.set(canonicalId, address);
   timer ||= window.setTimeout(saveRecovered, WRITE_DELAY_MS);
 }
