@@ -1,9 +1,8 @@
 /** The account that a profile is signed in to, as the storage keeps it. */
 
 import { SELVO_CONFIG } from '../../../shared/config';
+import { ACCOUNT_KEY } from '../../../shared/storage/sync-keys';
 import { isRecord } from '../../shell/base';
-
-const KEY = 'plovik_sync_account';
 
 interface VipInfo {
   state: 'permanent' | 'active' | 'expired';
@@ -36,7 +35,7 @@ export interface AccountRecord {
 export function readAccount(storage: Pick<Storage, 'getItem'> = localStorage): AccountRecord | null {
   if (!SELVO_CONFIG.SERVER) return null;
   try {
-    const { user, url, token, last, rights } = JSON.parse(storage.getItem(KEY) ?? '');
+    const { user, url, token, last, rights } = JSON.parse(storage.getItem(ACCOUNT_KEY) ?? '');
     if (![user, url, token].every((text) => text && typeof text === 'string')) return null;
     return { user, url, token, last: Number(last) || 0, rights: readRights(rights) };
   } catch {
@@ -47,12 +46,12 @@ export function readAccount(storage: Pick<Storage, 'getItem'> = localStorage): A
 /** False when the storage had no room for it. */
 export function writeAccount(account: AccountRecord): boolean {
   const text = JSON.stringify(account);
-  localStorage.setItem(KEY, text);
-  return localStorage.getItem(KEY) === text;
+  localStorage.setItem(ACCOUNT_KEY, text);
+  return localStorage.getItem(ACCOUNT_KEY) === text;
 }
 
 export function removeAccount(storage: Pick<Storage, 'removeItem'> = localStorage): void {
-  storage.removeItem(KEY);
+  storage.removeItem(ACCOUNT_KEY);
 }
 
 /** Rights without features or limits are none. */

@@ -1,10 +1,9 @@
 /** The devices that this profile is linked to, as stored. The key is there only while there is one. */
 
+import { GROUP_KEY } from '../../../shared/storage/sync-keys';
 import { isRecord, safeJson } from '../../shell/base';
 import { emit } from '../../shell/events';
 import type { Device } from '../account/device';
-
-const GROUP_KEY = 'plovik_sync_group';
 
 export interface Member extends Device {
   /** Where it is found at the broker. */

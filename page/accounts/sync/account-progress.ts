@@ -3,6 +3,7 @@
  * and the playlists that it holds. Outlasts a restart, and is of no use to the next sign-in.
  */
 
+import { PROGRESS_KEY, STAMPS_KEY } from '../../../shared/storage/sync-keys';
 import { PLAYLIST } from '../../../shared/sync/entries';
 import { hashOf } from '../../../shared/sync/items';
 import { partsOf } from '../../../shared/sync/parts';
@@ -13,7 +14,6 @@ import { state } from '../../shell/state';
 import { readAccount } from '../account/record';
 import { rights } from '../account/rights';
 import { localSnapshot } from './local';
-import { PROGRESS_KEY, STAMPS_KEY } from './lost-lists';
 import { isCategoryOn } from './switches';
 
 const HELD_KEY = 'plovik_sync_held';

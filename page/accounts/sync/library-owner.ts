@@ -1,8 +1,8 @@
 /** Whose library is on this profile. Known without loading the sync. */
 
+import { OWNER_KEY } from '../../../shared/storage/sync-keys';
 import { fingerprint } from '../account/fingerprint';
 
-export const OWNER_KEY = 'plovik_sync_owner';
 /** Whose library was here before any other. */
 export const FIRST_OWNER_KEY = 'plovik_sync_first_owner';
 

@@ -1,12 +1,8 @@
 /** Lists that the storage has lost since the last run. They are looked for before anybody writes them anew. */
 
 import { LISTS } from '../../../shared/storage/keeping';
+import { PROGRESS_KEY, STAMPS_KEY } from '../../../shared/storage/sync-keys';
 import { safeRecord } from '../../shell/base';
-
-/** What the sync knows of each list. */
-export const STAMPS_KEY = 'plovik_sync_state';
-/** How far it has come with the account. */
-export const PROGRESS_KEY = 'plovik_sync_progress';
 
 /**
  * With the stamps of a lost list, the first song in its place would delete all the others elsewhere. Without them

@@ -1,6 +1,7 @@
 /** A library belongs to the first account that it was synced with. When another signs in, it waits on a shelf. */
 
 import { LISTENS_KEY } from '../../../shared/listens/listen-db';
+import { OWNER_KEY, STAMPS_KEY, shelfKey } from '../../../shared/storage/sync-keys';
 import { STORES } from '../../../shared/sync/stores';
 import { MIX_FEEDBACK_KEY } from '../../library/albums/mix-rating';
 import { undoDelete } from '../../library/playlists/undo';
@@ -20,9 +21,8 @@ import { SAVE_KEY } from '../anime/keys';
 import { saveListens } from '../encore/statistics';
 import { endAllLinks, isLinked } from '../link/group';
 import { LISTENS_STAMP_KEY, OTHERS_KEY, readDevicesAgain } from './devices';
-import { FIRST_OWNER_KEY, OWNER_KEY } from './library-owner';
+import { FIRST_OWNER_KEY } from './library-owner';
 import { withOtherLibrary } from './local';
-import { STAMPS_KEY } from './lost-lists';
 import { RESTORED_KEY } from './restored';
 import { reload } from './stamped';
 import { readText, writeText } from './stored';
@@ -74,19 +74,18 @@ export async function bringLibraryOf({ user }: { user: string }): Promise<boolea
 
 /** All or nothing. */
 function swapLibraries(owner: string, newcomer: string): boolean {
-  const shelfOf = (user: string) => `plovik_sync_shelf:${user}`;
   const textsOf = (keys: string[]) => keys.map((key): Text => [key, readText(key)]);
   const leaving = textsOf(libraryKeys());
-  const before = [...leaving, ...textsOf([shelfOf(owner), shelfOf(newcomer), OWNER_KEY, FIRST_OWNER_KEY])];
-  const shelf = safeJson(shelfOf(newcomer), null);
+  const before = [...leaving, ...textsOf([shelfKey(owner), shelfKey(newcomer), OWNER_KEY, FIRST_OWNER_KEY])];
+  const shelf = safeJson(shelfKey(newcomer), null);
   const coming = libraryKeys().map((key): Text => {
     const text = isRecord(shelf) && shelf[key];
     return [key, typeof text === 'string' ? text : null];
   });
 
   const isSwapped = replaceAll([
-    [shelfOf(newcomer), null],
-    [shelfOf(owner), JSON.stringify(Object.fromEntries(leaving.filter(([, text]) => text !== null)))],
+    [shelfKey(newcomer), null],
+    [shelfKey(owner), JSON.stringify(Object.fromEntries(leaving.filter(([, text]) => text !== null)))],
     ...coming,
     [OWNER_KEY, newcomer],
     [FIRST_OWNER_KEY, readText(FIRST_OWNER_KEY) ?? owner],

@@ -3,6 +3,7 @@
  * in one turn, and only if nobody wrote the store meanwhile. One call at a time.
  */
 
+import { STAMPS_KEY } from '../../../shared/storage/sync-keys';
 import { findChanges, storedFrom, withoutStore } from '../../../shared/sync/compare';
 import { isPresent, type List, type Lists, mergeLists } from '../../../shared/sync/items';
 import { readStamps, writeStamps } from '../../../shared/sync/stamps';
@@ -11,7 +12,6 @@ import { safeJson } from '../../shell/base';
 import { state } from '../../shell/state';
 import { reloadFromStorage } from '../../shell/storage/reload';
 import { LIST_KEYS, readSongs } from '../../shell/storage/stored-songs';
-import { STAMPS_KEY } from './lost-lists';
 import { restoredAt } from './restored';
 import { inSlices, nextTurn } from './slices';
 import { readStore, textFor, writeText } from './stored';
