@@ -12,7 +12,7 @@ import {
   signOut,
   submitSignIn,
 } from './accounts';
-import type { Application } from './application';
+import { type Application, reloadMusic } from './application';
 import { openImport, pasteLink, storedPlaylists } from './imports';
 import { openSongs, showAsFavorites } from './songs';
 
@@ -134,7 +134,7 @@ describe.runIf(inWorld)('an account and its rights', () => {
     await submitSignIn(page, USER, 'not the right one');
     await formSays('Wrong name or password');
     await signIn(page, USER);
-    await page.reload();
+    await reloadMusic(page);
     await page.waitForFunction(() => window.PlovikCore && window.SelvoVip?.isVip());
 
     await world.trouble(MAKER, { refused: true });

@@ -3,7 +3,7 @@
 import { randomBytes } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { MAKER_URL, PASSWORD, type Vip } from '../world/services/maker/known';
-import { Application, type LaunchOptions } from './application';
+import { Application, type LaunchOptions, reloadMusic } from './application';
 
 export async function launchWithServer(options: LaunchOptions = {}): Promise<Application> {
   const app = await Application.launch({ ...options, env: { SELVO_SERVER: MAKER_URL, ...options.env } });
@@ -45,8 +45,8 @@ export async function startSignedIn(page: Page, user: string): Promise<void> {
     },
     [account, device.id] as const,
   );
-  await page.reload();
-  if (page.url().includes('index.html')) await page.waitForFunction(() => 'PlovikCore' in window);
+  if (page.url().includes('index.html')) await reloadMusic(page);
+  else await page.reload();
 }
 
 /** As a person does, in Settings. What follows (a question, a refusal) is the caller's to await. */

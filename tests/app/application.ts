@@ -148,8 +148,7 @@ export class Application {
   /** Goes from the first page of a start to the music page and waits until it is ready. */
   async openMusic(): Promise<Page> {
     const page = await this.enterMusic();
-    // What a window of 1280 × 800 gives the page at its usual zoom, which would mislead Playwright's mouse.
-    await page.setViewportSize({ width: 1422, height: 889 });
+    await fitWindow(page);
     return page;
   }
 
@@ -196,6 +195,24 @@ export class Application {
     // The browser may still be writing down its last words.
     await rm(this.home, { recursive: true, force: true, maxRetries: 5 });
   }
+}
+
+/** Loads the music page anew, for whoever goes on with the pointer. */
+export async function reloadMusic(page: Page): Promise<void> {
+  await page.reload();
+  await fitWindow(page);
+}
+
+/**
+ * Waits for the music page, and gives it what a window of 1280 × 800 does at its usual zoom. The zoom itself would
+ * mislead Playwright's mouse. It reaches the engine by way of the host, and the last word counts: ours comes after
+ * an answer of the host's.
+ */
+export async function fitWindow(page: Page): Promise<void> {
+  await page.waitForFunction(() => 'PlovikCore' in window);
+  await page.evaluate(() => window.hostAPI?.getServerPort());
+  // Playwright keeps a size to itself that it has told before.
+  for (const height of [890, 889]) await page.setViewportSize({ width: 1422, height });
 }
 
 /** Starts something more in a home, as a clicked link or a terminal does. */

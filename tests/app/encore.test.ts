@@ -4,7 +4,7 @@ import { LISTENS_KEY } from '../../shared/listens/listen-db';
 import { inWorld, world } from '../world/control';
 import { FREE_USER, MAKER, MAKER_URL } from '../world/services/maker/known';
 import { launchWithServer, startSignedIn } from './accounts';
-import type { Application } from './application';
+import { type Application, reloadMusic } from './application';
 import { openSongs } from './songs';
 
 const CHARTED = 'From the Start';
@@ -110,8 +110,7 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
       window.PlovikCore?.togglePlay();
       window.SelvoPrivate?.toggle();
     });
-    await page.reload();
-    await page.waitForFunction(() => 'PlovikCore' in window);
+    await reloadMusic(page);
     const start = {
       name: 'music',
       data: { id: expect.stringContaining(CHARTED), start: true },

@@ -4,7 +4,7 @@ import type { Track } from '../../shared/track';
 import { catalogue, type Upload } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
 import { addressOf } from '../world/services/soundcloud';
-import { Application } from './application';
+import { Application, reloadMusic } from './application';
 import { Ear } from './ear';
 import { openSongs, showAsFavorites, trackOf } from './songs';
 
@@ -143,7 +143,7 @@ describe.runIf(inWorld)('listening', () => {
 
   test('Previous on a restored song takes the bar back', async () => {
     await press('btn-play-pause');
-    await page.reload();
+    await reloadMusic(page);
     await page.getByText('1:0').first().waitFor();
     const bar = () =>
       page.locator('#scrubber-track canvas').evaluate((one: HTMLCanvasElement) => one.toDataURL());

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Track } from '../../shared/track';
 import { catalogue, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
-import { Application } from './application';
+import { Application, reloadMusic } from './application';
 import { Ear } from './ear';
 
 /** One song each by twelve artists. */
@@ -72,7 +72,7 @@ describe.runIf(inWorld)('the home', () => {
       (name) => localStorage.setItem('plovik_blocked_artists', JSON.stringify([name])),
       blocked,
     );
-    await page.reload();
+    await reloadMusic(page);
     await card.click();
     await ear.until(true);
 
@@ -159,7 +159,7 @@ describe.runIf(inWorld)('the home', () => {
     await page.locator('#btn-toggle-fav').click();
     await page.waitForFunction((text) => localStorage.getItem('plovik_daily_mixes') !== text, before);
     await sleeves().filter({ hasText: 'Daily Mix 1' }).waitFor();
-    await page.reload();
+    await reloadMusic(page);
   });
 
   test('the carousel moves by keys, clicks, the wheel and swipes, and plays only the cover in its middle', async () => {

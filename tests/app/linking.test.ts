@@ -4,7 +4,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { programIn } from '../../scripts/electron';
 import type { Track } from '../../shared/track';
 import { inWorld, world } from '../world/control';
-import { Application, startIn } from './application';
+import { Application, reloadMusic, startIn } from './application';
 import { readToast, songsBy, storedList, storeList } from './lists';
 
 const BROKER = '0.peerjs.com';
@@ -79,8 +79,7 @@ describe.runIf(inWorld)('two devices, linked without an account', () => {
 
   test('loaded anew, they find each other, and a new favourite crosses', async () => {
     for (const page of [here, there]) {
-      await page.reload();
-      await page.waitForFunction(() => 'PlovikCore' in window);
+      await reloadMusic(page);
       await openCompte(page);
     }
     await here.getByText('Connected now').waitFor();

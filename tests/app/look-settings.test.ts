@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Track } from '../../shared/track';
 import { inWorld } from '../world/control';
-import { Application } from './application';
+import { Application, reloadMusic } from './application';
 import { Eye } from './eye';
 import { openSongs } from './songs';
 
@@ -13,11 +13,6 @@ describe.runIf(inWorld)('the settings of the look', () => {
   async function open(category: string): Promise<void> {
     await page.locator('#nav-settings').click();
     await page.locator(`.settings-nav-btn[data-cat="${category}"]`).click();
-  }
-
-  async function reload(): Promise<void> {
-    await page.reload();
-    await page.waitForFunction(() => window.PlovikCore);
   }
 
   const store = (key: string, value: string) =>
@@ -31,7 +26,7 @@ describe.runIf(inWorld)('the settings of the look', () => {
     page = await app.openMusic();
     await store('selvo_perf_profile', 'balanced');
     await page.clock.setFixedTime('2027-12-24T12:00Z');
-    await reload();
+    await reloadMusic(page);
   });
   afterAll(() => app?.close());
 
@@ -207,7 +202,7 @@ describe.runIf(inWorld)('the settings of the look', () => {
   test('Ctrl+Shift+R takes away a style sheet that hides the page, and keeps a copy', async () => {
     const sheet = 'body { display: none !important }';
     await store('plovik_custom_css', sheet);
-    await reload();
+    await reloadMusic(page);
     expect(await page.locator('#playbar').isVisible()).toBe(false);
     await page.keyboard.press('Control+Shift+R');
     await page.getByText('Custom CSS, themes and plugins reset').waitFor();

@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import type { Track } from '../../shared/track';
 import { inWorld } from '../world/control';
-import { Application } from './application';
+import { Application, fitWindow, reloadMusic } from './application';
 import { openSongs, showAsFavorites } from './songs';
 
 const [a, b] = openSongs() as [Track, Track];
@@ -90,8 +90,7 @@ describe.runIf(inWorld)('the page on a bad day', () => {
     await page.waitForURL(/welcome\.html/);
     refused.push(await refusesDrops());
     await page.getByRole('button', { name: 'Passer' }).click();
-    await page.waitForFunction(() => 'PlovikCore' in window);
-    await page.setViewportSize({ width: 1422, height: 889 });
+    await fitWindow(page);
     expect([...refused, await refusesDrops()]).toEqual([true, true, true]);
   });
 
@@ -107,7 +106,7 @@ describe.runIf(inWorld)('the page on a bad day', () => {
         localStorage.setItem(`plovik_${list}`, JSON.stringify([null, odd]));
       }
     }, a);
-    await page.reload();
+    await reloadMusic(page);
     await page.locator('#nav-history').click();
     await expect.poll(() => titles('history')).toEqual(['1999']);
     expect(await page.locator('#playbar-title').innerText()).toBe('1999');

@@ -7,7 +7,7 @@ import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld } from '../world/control';
-import { Application } from './application';
+import { Application, fitWindow, reloadMusic } from './application';
 import { Eye } from './eye';
 import { readToast } from './lists';
 import { openSongs, showAsFavorites } from './songs';
@@ -66,10 +66,7 @@ describe.runIf(inWorld)('pictures of one’s own', () => {
   }
 
   async function reload(): Promise<void> {
-    await page.reload();
-    await page.waitForFunction(() => 'PlovikCore' in window);
-    // The page's own zoom came back with it, and would mislead Playwright's mouse.
-    for (const height of [890, 889]) await page.setViewportSize({ width: 1422, height });
+    await reloadMusic(page);
     if (await page.locator('body.perf').count()) await togglePerformanceMode();
   }
 
@@ -87,7 +84,7 @@ describe.runIf(inWorld)('pictures of one’s own', () => {
     await leaveStep(4);
     await press('#btn-finish');
     await page.waitForURL(/index\.html/);
-    await page.setViewportSize({ width: 1422, height: 889 });
+    await fitWindow(page);
     expect(await source('#custom-bg img')).toBe(addressOf('busy.png'));
     await page.locator('body.perf').waitFor();
     expect(await page.locator('#custom-bg').isVisible()).toBe(false);

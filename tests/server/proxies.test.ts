@@ -115,7 +115,7 @@ test.runIf(inWorld)('a cover is fetched once and then kept, whatever becomes of 
   const url = `https://${covers}/front.jpg`;
   const first = await ask('/api/image-proxy', { url });
   expect(first).toMatchObject({ status: 200, headers: { 'content-type': 'image/gif' } });
-  await expect.poll(() => readdirSync(core.thumbnailsDir).join()).toContain('.img');
+  await expect.poll(() => readdirSync(core.thumbnailsDir)).toContainEqual(expect.stringMatching(/\.img$/));
   await world.trouble(covers, { refused: true });
   expect(String((await ask('/api/image-proxy', { url })).body)).toBe(picture);
   expect(await world.asked(covers)).toHaveLength(1);
