@@ -131,6 +131,7 @@ export function readStartupConfig(): StartupConfig {
 }
 
 export function writeStartupConfig(patch: StartupConfig): boolean {
+  if (isDataDirMissing()) return false;
   try {
     writeJsonFile(startupPath(), { ...readStartupConfig(), ...patch });
     return true;
@@ -153,6 +154,7 @@ export function tutorialDone(): boolean {
 
 export function markTutorialDone(): boolean {
   return tutorialMarkers().some((marker) => {
+    if (dirname(marker) === dataDir() && isDataDirMissing()) return false;
     try {
       makeFolder(dirname(marker));
       writeFileSync(marker, '1');

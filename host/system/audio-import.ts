@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { constants, copyFile, mkdir, open, readdir, rm, stat } from 'node:fs/promises';
+import { constants, copyFile, open, readdir, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { makeSubfolder } from '../../server/make-folder';
 import { moveIntoPlace } from '../../server/move-into-place';
 import {
   AUDIO_EXTS,
@@ -56,7 +57,7 @@ export async function importAudioFiles(
   library: string,
   maxBytes = MAX_IMPORT_BYTES,
 ): Promise<ImportedAudioFile[]> {
-  await mkdir(library, { recursive: true });
+  makeSubfolder(library);
   const answer: ImportedAudioFile[] = [];
   const added: string[] = [];
   let total = 0;

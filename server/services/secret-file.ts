@@ -6,7 +6,6 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { core, log, type SafeStorage } from '../core';
-import { makeFolder } from '../make-folder';
 import { moveIntoPlaceSync } from '../move-into-place';
 
 type SecretFile = 'spotify-auth.enc' | 'lastfm-auth.enc';
@@ -59,7 +58,6 @@ export function writeSecretFile(name: SecretFile, value: unknown): boolean {
   const file = placeOf(name);
   const fresh = `${file}.tmp`;
   try {
-    makeFolder(core.dataDir);
     writeFileSync(fresh, storage.encryptString(JSON.stringify(value)), { mode: 0o600 });
     moveIntoPlaceSync(fresh, file);
     return true;

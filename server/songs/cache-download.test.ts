@@ -4,6 +4,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -130,4 +131,13 @@ test('YouTube’s refusal is met once with other clients, except for background 
   expect(readFileSync(runs, 'utf8')).toMatch(/web_embedded.*web_safari/s);
   expect(await cache('background')).toHaveLength(4);
   expect(existsSync(path.join(core.cacheDir, 'song.opus'))).toBe(false);
+});
+
+test('nothing is copied while the music folder is gone: yt-dlp would make it anew', async () => {
+  const aside = `${core.dataDir} renamed`;
+  renameSync(core.dataDir, aside);
+  ytDlp(`mkdir -p '${core.cacheDir}'; ${SONG}`);
+  expect(await cache()).toEqual([]);
+  expect(existsSync(core.dataDir)).toBe(false);
+  renameSync(aside, core.dataDir);
 });

@@ -2,6 +2,7 @@ import { readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { isGoogleVideoUrl } from '../../shared/stream-source';
 import { cleanTrackId, core, isSafeMediaUrl, log } from '../core';
+import { makeSubfolder } from '../make-folder';
 import { moveIntoPlace } from '../move-into-place';
 import { saveTrackMetadata } from '../state-files';
 import { upstreamHeaders } from '../stream/audio-proxy';
@@ -121,6 +122,8 @@ class CacheDownload {
     args.push('--match-filters', '!is_live');
     if (this.target.youtube) args.push('--extractor-args', this.clients);
     try {
+      // yt-dlp makes whatever its path lacks, the music folder too.
+      makeSubfolder(core.cacheDir);
       return await ytDlpCommand(args);
     } catch (error) {
       log('error', `Download command error: ${this.name}`, error);

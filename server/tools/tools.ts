@@ -1,7 +1,8 @@
-import { mkdir, readFile, realpath, writeFile } from 'node:fs/promises';
+import { readFile, realpath, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { ToolName, ToolsProgress, ToolsStatus } from '../../shared/api';
 import { core, log } from '../core';
+import { makeSubfolder } from '../make-folder';
 import { clearBinaryCache, resolveBinary } from '../stream/program-lookup';
 import { installFfmpeg } from './install-ffmpeg';
 import { hasSlowMacYtDlp, installYtDlp, renewYtDlp } from './install-ytdlp';
@@ -25,7 +26,7 @@ export async function ensureTools(): Promise<ToolsStatus> {
   if (progress.status === 'downloading') return toolsStatus();
   Object.assign(progress, { status: 'downloading', error: '' });
   try {
-    await mkdir(core.binDir, { recursive: true });
+    makeSubfolder(core.binDir);
     if (!(await resolveBinary('yt-dlp')) || (await hasSlowMacYtDlp())) {
       await install('yt-dlp', installYtDlp);
     }

@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statfsSync,
   statSync,
@@ -16,9 +17,11 @@ import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import type { Track } from '../../shared/track';
+import type { Upload } from '../world/catalogue';
 import { inWorld } from '../world/control';
 import { Application, startAndEnd } from './application';
-import { openSongs } from './songs';
+import { Singer, sungSongs } from './singer';
+import { openSongs, trackOf } from './songs';
 
 const newHome = () => mkdtempSync(join(tmpdir(), 'selvo-'));
 
@@ -102,6 +105,21 @@ describe.runIf(inWorld)('with the disk of the music folder unplugged', () => {
     expect(code).toBe(0);
     expect(existsSync(dirname(music))).toBe(false);
     expect(versions()).toEqual(TRIED);
+  });
+
+  test('renamed under a running application it isn’t made anew, and the next start asks for it', async () => {
+    mkdirSync(music, { recursive: true });
+    const app = await Application.launch({ onStandIn: true, home, env });
+    const page = await app.openMusic();
+    renameSync(music, `${music} of mine`);
+    await page.locator('#btn-toggle-lyrics-panel').click();
+    const [sung] = sungSongs('timed') as [Upload];
+    await new Singer(page).play(trackOf(sung));
+    await page.locator('#lyric-line-0').waitFor();
+    await app.quit();
+    expect(existsSync(music)).toBe(false);
+    answer('Quit');
+    expect((await startAndEnd(home, env)).said).toContain("can't open its music folder");
   });
 
   test.each([

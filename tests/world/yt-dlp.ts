@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
-import { chmodSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { chmodSync, mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { tellWorld } from './control';
 
@@ -54,6 +54,8 @@ export async function actAsYtDlp(args: string[]): Promise<number> {
   process.stderr.write(errors);
   process.stdout.write(output);
   if (!ffmpeg) return code;
+  // The real one makes whatever folders its path lacks.
+  mkdirSync(dirname(ffmpeg.at(-1) ?? ''), { recursive: true });
   const child = spawn('ffmpeg', ffmpeg, { stdio: ['ignore', 'ignore', 'inherit'] });
   return new Promise((resolve) => child.on('exit', (code) => resolve(code ?? 1)));
 }

@@ -1,9 +1,7 @@
 /** Tells ads from the rest by public filter lists. Its library is read when the first filter is made. */
 
 import { readFile, stat, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import type { FiltersEngine, RequestType } from '@ghostery/adblocker';
-import { makeFolder } from '../../../server/make-folder';
 import { moveIntoPlace } from '../../../server/move-into-place';
 import { DESKTOP_BROWSER } from '../../../server/outside/origins';
 import { isSuccess, requestText } from '../../../server/outside/request-text';
@@ -77,7 +75,6 @@ export class AdFilter {
     this.onRenewed();
     if (!isWhole) return;
     this.dueAt = Date.now() + FRESH_MS;
-    makeFolder(dirname(this.file));
     await writeFile(`${this.file}.tmp`, this.engine.serialize());
     await moveIntoPlace(`${this.file}.tmp`, this.file);
   }

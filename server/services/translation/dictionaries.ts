@@ -1,6 +1,6 @@
-import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { core, log } from '../../core';
+import { makeSubfolder } from '../../make-folder';
 import { readJsonFile, replaceFile } from '../../state-files';
 
 const I18N_MAX_ENTRIES = 20_000;
@@ -37,7 +37,7 @@ export function learn(lang: string, translations: ReadonlyMap<string, string>): 
 function i18nSave(lang: string): void {
   const file = fileOf(lang);
   try {
-    mkdirSync(path.dirname(file), { recursive: true });
+    makeSubfolder(path.dirname(file));
     replaceFile(file, JSON.stringify(Object.fromEntries(i18nDict(lang))));
   } catch (error) {
     log('warn', `[i18n] could not save ${lang}`, (error as Error).message);
