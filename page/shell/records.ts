@@ -35,17 +35,16 @@ export interface QueuedTrack extends Track {
   _radio?: number;
 }
 
-export interface AudioSettings {
+/** In percent; 0 is off. */
+export type EffectName = 'reverb' | 'distortion' | 'echo';
+
+export interface AudioSettings extends Record<EffectName, number> {
   /** Tempo with the pitch kept. */
   speed: number;
   /** Tape speed: tempo and pitch together. */
   speedPitch: number;
   /** Semitones. */
   pitch: number;
-  /** Percent. */
-  reverb: number;
-  distortion: number;
-  echo: number;
   /** Gain on top of the listener's volume, 0 to 2. */
   volume: number;
   /** Decibels. */

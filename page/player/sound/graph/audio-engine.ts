@@ -6,6 +6,7 @@
 import type { AudioSettings, HqSettings } from '../../../shell/records';
 import { neutralSound } from '../../../shell/state';
 import { Channel } from './channel';
+import { hasEffects } from './effects';
 import { approach, glide, jump } from './glide';
 import { changesSound, playbackOf, Rack } from './rack';
 import { buildStages, type Stages } from './stages';
@@ -180,10 +181,9 @@ export class PlovikAudioEngine {
     if (this.graph) approach(this.graph.ctx, this.graph.stages.normGain.gain, 10 ** (gain / 20), NORMALIZE_S);
   }
 
-  /** Drops what echo and reverb still hold. */
+  /** Drops what the effects still hold. */
   flushEffects(): void {
-    const { echo, reverb } = this.audioSettings;
-    if (!echo && !reverb) return;
+    if (!hasEffects(this.audioSettings)) return;
     this.graph?.rack.flush();
     this.graph?.rack.apply(this.audioSettings, this.hqEnabled);
   }

@@ -1,10 +1,11 @@
 /**
  * A decoded song through the listener's settings, faster than it plays and apart from what is heard.
  *
- *   song ─ [enhancer] ─ [equalizers] ─ [distortion, echo, reverb] ─ masterGain ─ result
+ *   song ─ [enhancer] ─ [equalizers] ─ [effects] ─ masterGain ─ result
  */
 
 import type { AudioSettings, HqSettings } from '../../../shell/records';
+import { withoutEffects } from './effects';
 import { playbackOf, Rack } from './rack';
 import { buildStages } from './stages';
 
@@ -31,7 +32,7 @@ export function renderOffline(
 
   const rack = new Rack(context, stages);
   if (hq) rack.applyHqParams(hq);
-  rack.apply(hq ? { ...settings, distortion: 0, echo: 0, reverb: 0 } : settings, hq !== null);
+  rack.apply(hq ? withoutEffects(settings) : settings, hq !== null);
 
   const song = new AudioBufferSourceNode(context, { buffer, playbackRate });
   song.connect(input);

@@ -1,10 +1,11 @@
 /** Enhancer, equalizers and effects. Each is in the sound's path only while it does something. */
 
-import type { AudioSettings, HqSettings } from '../../../shell/records';
-import { makeDistortionCurve, makeHarmonicCurve } from './curves';
+import type { AudioSettings, EffectName, HqSettings } from '../../../shell/records';
+import { makeHarmonicCurve } from './curves';
+import { EFFECT_NAMES, EFFECTS, hasEffects, type Send } from './effects';
 import { hqVoicing } from './enhancer';
-import { glide } from './glide';
-import { buildSend, type Sends, type Stages } from './stages';
+import { chain, glide } from './glide';
+import type { Stages } from './stages';
 
 /** The speed at which a song has to be played, and whether it keeps the pitch. */
 export function playbackOf({ speed, speedPitch, pitch }: AudioSettings): {
@@ -19,17 +20,22 @@ export function playbackOf({ speed, speedPitch, pitch }: AudioSettings): {
 
 /** Whether any of them differs from neutral. */
 export function changesSound(settings: AudioSettings): boolean {
-  const { speed, speedPitch, volume, pitch, reverb, distortion, echo } = settings;
+  const { speed, speedPitch, volume, pitch } = settings;
   const isChanged = speed !== 1 || speedPitch !== 1 || volume !== 1 || pitch !== 0;
-  return isChanged || reverb > 0 || distortion > 0 || echo > 0 || isEqActive(settings);
+  return isChanged || hasEffects(settings) || isEqActive(settings);
 }
 
 function isEqActive({ eq, eqBands }: AudioSettings): boolean {
   return [eq.low, eq.mid, eq.high, ...eqBands].some((gain) => gain !== 0);
 }
 
+/** An effect that is in the path. */
+interface OpenEffect extends Send {
+  level: GainNode;
+}
+
 export class Rack {
-  private readonly sends: Partial<Sends> = {};
+  private readonly open = new Map<EffectName, OpenEffect>();
   /** Which of its parts are connected. */
   private _routingState = '';
   private isMeasured = false;
@@ -55,10 +61,9 @@ export class Rack {
     this.set(hqAir.gain, air);
   }
 
-  /** Drops what echo and reverb still hold; the next `apply` starts them anew. */
+  /** Drops what the effects still hold; the next `apply` starts them anew. */
   flush(): void {
-    this.dropSend('echo');
-    this.dropSend('reverb');
+    for (const name of EFFECT_NAMES) this.dropEffect(name);
     this._routingState = '';
   }
 
@@ -71,10 +76,8 @@ export class Rack {
   }
 
   private _updateRouting(settings: AudioSettings, hqEnabled: boolean): void {
-    const { distortion, echo, reverb } = settings;
     const hasEq = isEqActive(settings);
-    const sends = { distortion: distortion > 0, echo: echo > 0, reverb: reverb > 0 };
-    const key = [hqEnabled, hasEq, ...Object.values(sends)].join('_');
+    const key = [hqEnabled, hasEq, ...EFFECT_NAMES.map((name) => settings[name] > 0)].join('_');
     if (key === this._routingState) return;
     this._routingState = key;
 
@@ -93,24 +96,24 @@ export class Rack {
     end.connect(bus);
     bus.connect(dryGain);
     if (this.isMeasured) bus.connect(levelAnalyser);
-    for (const name of ['distortion', 'echo', 'reverb'] as const) {
-      if (sends[name]) bus.connect(this.openSend(name).input);
-      else this.dropSend(name);
+    for (const name of EFFECT_NAMES) {
+      if (settings[name] > 0) bus.connect(this.openEffect(name).input);
+      else this.dropEffect(name);
     }
   }
 
-  private openSend<Name extends keyof Sends>(name: Name): Sends[Name] {
-    const open = this.sends[name];
+  private openEffect(name: EffectName): OpenEffect {
+    const open = this.open.get(name);
     if (open) return open;
-    const send: Sends[Name] = buildSend[name](this.ctx);
-    send.output.connect(this.stages.masterGain);
-    this.sends[name] = send;
-    return send;
+    const effect = { ...EFFECTS[name].buildSend(this.ctx), level: new GainNode(this.ctx, { gain: 0 }) };
+    chain(effect.output, effect.level, this.stages.masterGain);
+    this.open.set(name, effect);
+    return effect;
   }
 
-  private dropSend(name: keyof Sends): void {
-    this.sends[name]?.output.disconnect();
-    delete this.sends[name];
+  private dropEffect(name: EffectName): void {
+    this.open.get(name)?.level.disconnect();
+    this.open.delete(name);
   }
 
   private applyEqualizers({ eq, eqBands }: AudioSettings): void {
@@ -122,15 +125,16 @@ export class Rack {
     });
   }
 
-  private applyEffects({ distortion, echo, reverb }: AudioSettings): void {
-    const { sends } = this;
-    this.set(this.stages.dryGain.gain, 1 - (distortion / 100) * 0.4);
-    if (sends.distortion) {
-      sends.distortion.input.curve = makeDistortionCurve(distortion);
-      this.set(sends.distortion.output.gain, (distortion / 100) * 0.75);
+  private applyEffects(settings: AudioSettings): void {
+    let dry = 1;
+    for (const [name, { level, follow }] of this.open) {
+      const { loudest, replaces } = EFFECTS[name];
+      const share = settings[name] / 100;
+      follow?.(settings[name]);
+      this.set(level.gain, share * loudest);
+      dry *= 1 - share * replaces;
     }
-    if (sends.echo) this.set(sends.echo.output.gain, echo / 100);
-    if (sends.reverb) this.set(sends.reverb.output.gain, reverb / 100);
+    this.set(this.stages.dryGain.gain, dry);
   }
 
   private set(param: AudioParam, value: number): void {

@@ -3,20 +3,13 @@
  * brackets is in the path only while it does something; the engine sees to that.
  *
  *   songs ─ input ─ [enhancer] ─ [equalizers] ─ bus ─┬─ dryGain ──────────┬─ masterGain ─ normGain ─ normLimiter ─┬─ fadeGain ─ output
- *                                                    ├─ [distortion] ─────┤                                        └─ [analyserNode]
- *                                                    ├─ [echo] ───────────┤
- *                                                    ├─ [reverb] ─────────┘
+ *                                                    ├─ [each effect] ────┘                                        └─ [analyserNode]
  *                                                    └─ [levelAnalyser]
  */
 
-import { createReverbImpulse } from './curves';
 import { chain } from './glide';
 
 const EQ_FREQUENCIES = [32, 64, 125, 250, 500, 1000, 2000, 4000, 8000, 16000];
-
-const ECHO_S = 0.3;
-/** Each repeat against the one before. */
-const ECHO_FEEDBACK = 0.35;
 
 export type Stages = ReturnType<typeof buildStages>;
 
@@ -67,39 +60,4 @@ export function buildStages(context: BaseAudioContext) {
   chain(stages.dryGain, stages.masterGain, stages.normGain, stages.normLimiter, stages.fadeGain);
   chain(stages.fadeGain, context.destination);
   return stages;
-}
-
-/** An effect beside the dry sound. */
-interface Send {
-  input: AudioNode;
-  /** How much of it is heard. */
-  output: GainNode;
-}
-
-export interface Sends {
-  distortion: Send & { input: WaveShaperNode };
-  echo: Send;
-  reverb: Send;
-}
-
-/** A new effect holds nothing of what was heard before. */
-export const buildSend: { [Name in keyof Sends]: (context: BaseAudioContext) => Sends[Name] } = {
-  distortion(context) {
-    return joined(context, context.createWaveShaper());
-  },
-  echo(context) {
-    const delay = new DelayNode(context, { delayTime: ECHO_S, maxDelayTime: 1 });
-    const feedback = new GainNode(context, { gain: ECHO_FEEDBACK });
-    chain(delay, feedback, delay);
-    return joined(context, delay);
-  },
-  reverb(context) {
-    return joined(context, new ConvolverNode(context, { buffer: createReverbImpulse(context) }));
-  },
-};
-
-function joined<Input extends AudioNode>(context: BaseAudioContext, input: Input) {
-  const output = new GainNode(context, { gain: 0 });
-  chain(input, output);
-  return { input, output };
 }

@@ -2,9 +2,10 @@
 
 import { byId } from '../../../shell/elements';
 import { emit, on } from '../../../shell/events';
-import type { AudioSettings, HqSettings } from '../../../shell/records';
+import type { AudioSettings, EffectName, HqSettings } from '../../../shell/records';
 import { state } from '../../../shell/state';
 import { applyHqSettings } from '../engine';
+import { EFFECT_NAMES } from '../graph/effects';
 import { changeSound } from './change';
 import { effectiveAudioSettings, setTempoValues } from './track-audio';
 import { decibels, percent, signed } from './wording';
@@ -17,8 +18,6 @@ interface Control {
   write: (value: number) => void;
   text: (value: number) => string;
 }
-
-type Effect = 'reverb' | 'distortion' | 'echo';
 
 const times = (value: number) => `${value.toFixed(2)}x`;
 const semitones = (value: number) => `${signed(value)} st`;
@@ -68,9 +67,7 @@ export function setUpControls(): void {
       write: (value) => setTempoValues({ volume: value / 100 }),
       text: percent,
     },
-    effect(byId('slider-reverb', 'input'), byId('val-reverb'), 'reverb'),
-    effect(byId('slider-distortion', 'input'), byId('val-distortion'), 'distortion'),
-    effect(byId('slider-echo', 'input'), byId('val-echo'), 'echo'),
+    ...EFFECT_NAMES.map(effect),
     equalizer(byId('slider-eq-low', 'input'), byId('val-eq-low'), 'low'),
     equalizer(byId('slider-eq-mid', 'input'), byId('val-eq-mid'), 'mid'),
     equalizer(byId('slider-eq-high', 'input'), byId('val-eq-high'), 'high'),
@@ -95,11 +92,17 @@ export function setUpControls(): void {
   }
 }
 
-function effect(slider: HTMLInputElement | null, label: HTMLElement | null, name: Effect): Control {
+function effect(name: EffectName): Control {
   const write = (value: number) => {
     state.audioSettings[name] = value;
   };
-  return { slider, label, read: (heard) => heard[name], write, text: percent };
+  return {
+    slider: byId(`slider-${name}`, 'input'),
+    label: byId(`val-${name}`),
+    read: (heard) => heard[name],
+    write,
+    text: percent,
+  };
 }
 
 function equalizer(

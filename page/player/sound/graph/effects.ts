@@ -1,0 +1,72 @@
+/**
+ * The effects beside the music. What stands here is all that the player, a pause and a saved file know of them: one
+ * at 0 is out of the sound's path, and one that is built again holds nothing of what was heard before.
+ */
+
+import type { AudioSettings, EffectName } from '../../../shell/records';
+import { createReverbImpulse, makeDistortionCurve } from './curves';
+import { chain } from './glide';
+
+const ECHO_S = 0.3;
+/** Each repeat against the one before. */
+const ECHO_FEEDBACK = 0.35;
+
+/** Its way from the music; how loud it is heard is set behind it. */
+export interface Send {
+  input: AudioNode;
+  output: AudioNode;
+  /** For what its slider changes besides the loudness. */
+  follow?: (percent: number) => void;
+}
+
+interface Effect {
+  buildSend: (context: BaseAudioContext) => Send;
+  /** Its gain at 100 percent. */
+  loudest: number;
+  /** How much of the dry sound it takes the place of, at 100 percent. */
+  replaces: number;
+}
+
+export const EFFECTS: Readonly<Record<EffectName, Effect>> = {
+  distortion: {
+    buildSend(context) {
+      const shaper = context.createWaveShaper();
+      const follow = (percent: number) => {
+        shaper.curve = makeDistortionCurve(percent);
+      };
+      return { input: shaper, output: shaper, follow };
+    },
+    loudest: 0.75,
+    replaces: 0.4,
+  },
+  echo: {
+    buildSend(context) {
+      const delay = new DelayNode(context, { delayTime: ECHO_S, maxDelayTime: 1 });
+      const feedback = new GainNode(context, { gain: ECHO_FEEDBACK });
+      chain(delay, feedback, delay);
+      return { input: delay, output: delay };
+    },
+    loudest: 1,
+    replaces: 0,
+  },
+  reverb: {
+    buildSend(context) {
+      const room = new ConvolverNode(context, { buffer: createReverbImpulse(context) });
+      return { input: room, output: room };
+    },
+    loudest: 1,
+    replaces: 0,
+  },
+};
+
+export const EFFECT_NAMES = Object.keys(EFFECTS) as EffectName[];
+
+export function hasEffects(settings: AudioSettings): boolean {
+  return EFFECT_NAMES.some((name) => settings[name] > 0);
+}
+
+export function withoutEffects(settings: AudioSettings): AudioSettings {
+  const dry = { ...settings };
+  for (const name of EFFECT_NAMES) dry[name] = 0;
+  return dry;
+}
