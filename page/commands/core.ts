@@ -3,7 +3,6 @@
 import { isSameTrack } from '../../shared/songs/track-id';
 import type { Track } from '../../shared/track';
 import { matchSpotifyTracks } from '../imports/lists/matching';
-import { isFavorite, toggleFavoriteTrack } from '../library/favorites/favorites';
 import { openPlaylistDetail } from '../library/playlists/playlist-page';
 import {
   appendPlaylist,
@@ -25,6 +24,7 @@ import { getTrackThumbUrl } from '../shell/covers/covers';
 import { closeModal, openModal } from '../shell/dialogs';
 import { el } from '../shell/elements';
 import { emit } from '../shell/events';
+import { isFavorite, toggleFavoriteTrack } from '../shell/favorites/favorites';
 import type { Playlist } from '../shell/records';
 import { state } from '../shell/state';
 import { reloadFromStorage } from '../shell/storage/reload';

@@ -14,7 +14,7 @@ import { vipAllows } from '../shell/rights';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
 import { I18N, Tm, Tn } from '../shell/words';
-import { updateLocalBadge } from './favorites/favorites';
+import { updateLocalBadge } from './badges';
 import { undoDelete } from './playlists/undo';
 import { filterTracks, foundAmong } from './songs/filter-tracks';
 import { renderFound, renderInstead } from './songs/track-list';

@@ -1,23 +1,21 @@
 /** Brings lists that older versions stored up to date: every song knows when it was added. */
 
+import { replaceFavorites } from '../shell/favorites/favorites';
+import { dedupeFavoriteTracks } from '../shell/favorites/same-song';
 import { state } from '../shell/state';
 import { saveList } from '../shell/storage/stored-lists';
-import { dedupeFavoriteTracks } from './favorites/same-song';
 import { backfillAddedAt } from './songs/track-sort';
 
 /** Writes only what really changed. */
 export function migrateAddedAt(): void {
   const favorites = backfillAddedAt(dedupeFavoriteTracks(state.favorites), true);
-  if (favorites !== state.favorites) {
-    state.favorites = favorites;
-    saveList('favorites');
-  }
+  if (favorites !== state.favorites) replaceFavorites(favorites);
 
   let isChanged = false;
   for (const playlist of state.playlists) {
     const tracks = backfillAddedAt(playlist.tracks, false);
     if (tracks === playlist.tracks) continue;
-    playlist.tracks = tracks;
+    playlist.tracks = [...tracks];
     isChanged = true;
   }
   if (isChanged) saveList('playlists');

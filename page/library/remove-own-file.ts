@@ -4,10 +4,10 @@ import type { Track } from '../../shared/track';
 import { setHistory } from '../player/queue/histories';
 import { dropFromQueue } from '../player/queue/queue';
 import { api } from '../shell/api';
+import { replaceFavorites } from '../shell/favorites/favorites';
 import { state } from '../shell/state';
 import { showToast } from '../shell/toasts';
 import { Tm } from '../shell/words';
-import { saveFavorites, showFavorites } from './favorites/favorites';
 import { renderLocalView } from './local-files';
 import { currentPlaylist, playlistOf, savePlaylists } from './playlists/playlists';
 import { offerUndo } from './playlists/undo';
@@ -73,17 +73,11 @@ interface List {
 
 function listOf(context: RowSong['context']): List | null {
   if (context === 'history') return { songs: () => state.history, keep: setHistory };
-  if (context === 'favorites') return { songs: () => state.favorites, keep: keepFavorites };
+  if (context === 'favorites') return { songs: () => [...state.favorites], keep: replaceFavorites };
   const { id = null } = (context === 'playlist' && currentPlaylist()) || {};
   return id === null
     ? null
     : { songs: () => playlistOf(id)?.tracks ?? [], keep: (songs) => keepPlaylist(id, songs) };
-}
-
-function keepFavorites(songs: Track[]): void {
-  state.favorites = songs;
-  saveFavorites();
-  showFavorites();
 }
 
 function keepPlaylist(id: string, songs: Track[]): void {

@@ -3,6 +3,7 @@
 import { normalizeSearch } from '../../shared/songs/search-text';
 import { dropPreparedStream } from '../player/stream/prepared-stream';
 import { el } from '../shell/elements';
+import { moveFavorite } from '../shell/favorites/favorites';
 import { state } from '../shell/state';
 import { moveInList, saveMovesAtRest } from '../shell/storage/stored-lists';
 import { initListReordering } from '../shell/widgets/reorder';
@@ -19,19 +20,19 @@ export function setUpReordering(): void {
     itemSelector: '.playlist-item',
     isFilterActive: () => getLibrarySort('playlists') !== 'custom',
     setOrder(from, to) {
-      moveInList('playlists', from, to);
+      moveInList('playlists', state.playlists, from, to);
       renderPlaylistsList();
     },
   });
   reorderSongs('playlist', (from, to) => {
     const playlist = currentPlaylist();
     if (!playlist) return;
-    moveInList('playlists', from, to, playlist.id);
+    moveInList('playlists', playlist.tracks, from, to, playlist.id);
     renderNewOrder(el.playlistTracksList, [...playlist.tracks]);
     renderPlaylistPictures(playlist);
   });
   reorderSongs('favorites', (from, to) => {
-    moveInList('favorites', from, to);
+    moveFavorite(from, to);
     renderNewOrder(el.favoritesTracksList, [...state.favorites]);
   });
   // A run that was killed may have left some.

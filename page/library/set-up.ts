@@ -3,7 +3,8 @@
 import { updateNowPlayingUI } from '../player/now-playing/now-playing';
 import { nextTrackArt, resizeSongCovers, retryCovers } from '../shell/covers/cover-fallbacks';
 import { setUpSavedCovers } from '../shell/covers/saved-covers';
-import { on } from '../shell/events';
+import { emit, on } from '../shell/events';
+import { showRereadFavorites } from '../shell/favorites/favorites';
 import { runSteps } from '../shell/start/steps';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
@@ -11,13 +12,8 @@ import { whenChanged } from '../shell/storage/settings';
 import { setUpAlbums } from './albums/set-up';
 import { setUpArtists } from './artists/set-up';
 import { setUpBlockedSettings } from './blocks/blocked-settings';
-import {
-  setUpFavorites,
-  showFavorites,
-  showReloadedFavorites,
-  updateFavoriteIcon,
-} from './favorites/favorites';
 import { setUpFavoritesView } from './favorites/favorites-view';
+import { setUpHearts, updateFavoriteIcon } from './favorites/hearts';
 import { setUpHome } from './home/home';
 import { setUpSidewaysRows } from './home/sideways-rows';
 import { setUpLocalFiles } from './local-files';
@@ -48,7 +44,7 @@ export function setUpLibrary(): void {
     setUpSidewaysRows,
     setUpViewPlaces,
     setUpSavedCovers,
-    setUpFavorites,
+    setUpHearts,
     setUpFavoritesView,
     setUpPlayViews,
     setUpPlaylists,
@@ -63,7 +59,7 @@ export function setUpLibrary(): void {
     setupMultiSelectControls,
     setUpShareButtons,
     setUpPlaylistLinks,
-    showFavorites,
+    () => emit('plovik:favorites'),
   ]);
 
   on('plovik:song-shown', () => {
@@ -74,7 +70,7 @@ export function setUpLibrary(): void {
   on('plovik:song-renamed', showNewName);
   on('plovik:favorites', showHearts);
   whenChanged(['smallCovers'], resizeSongCovers);
-  whenReloaded(['varnoli_favorites'], showReloadedFavorites);
+  whenReloaded(['varnoli_favorites'], showRereadFavorites);
   whenReloaded(['varnoli_history'], () => {
     if (state.currentView === 'history') renderHistoryView();
   });

@@ -81,8 +81,8 @@ export interface State extends SoundState, Repeated {
   vfx: VisualEffects;
 
   // Library
-  /** Newest first. */
-  favorites: Track[];
+  /** Changed by the functions of `page/shell/favorites/favorites.ts` alone. */
+  readonly favorites: readonly Track[];
   /** Newest first. */
   history: Track[];
   playlists: Playlist[];

@@ -42,7 +42,7 @@ describe.runIf(inWorld)('two devices of one account', () => {
   const libraryOf = (page: Page) =>
     page.evaluate(() => {
       const { favorites = [], playlists = [] } = window.PlovikCore?.state ?? {};
-      const ids = (songs: { id: string }[]) => songs.map(({ id }) => id);
+      const ids = (songs: readonly { id: string }[]) => songs.map(({ id }) => id);
       return {
         favorites: ids(favorites),
         playlists: playlists.map(({ name, tracks }) => [name, ...ids(tracks)]),

@@ -9,9 +9,9 @@ import { isPresent, type List, type Lists, mergeLists } from '../../../shared/sy
 import { readStamps, writeStamps } from '../../../shared/sync/stamps';
 import { STORES, type Store, storeOf } from '../../../shared/sync/stores';
 import { safeJson } from '../../shell/base';
-import { state } from '../../shell/state';
+import { rereadFavorites } from '../../shell/favorites/favorites';
 import { reloadFromStorage } from '../../shell/storage/reload';
-import { LIST_KEYS, readSongs } from '../../shell/storage/stored-songs';
+import { LIST_KEYS } from '../../shell/storage/stored-songs';
 import { restoredAt } from './restored';
 import { inSlices, nextTurn } from './slices';
 import { readStore, textFor, writeText } from './stored';
@@ -121,7 +121,7 @@ function storeStamps(stamps: string): void {
 async function handToPage({ key }: Store): Promise<void> {
   if (key === LIST_KEYS.favorites) {
     // Showing thousands takes as long as storing them, and can wait a turn.
-    state.favorites = readSongs(key);
+    rereadFavorites();
     await nextTurn();
   }
   reload([key]);

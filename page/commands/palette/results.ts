@@ -1,6 +1,6 @@
 /** The palette's list. The focus stays in the field, which names the selected row to screen readers. */
 
-import { updateLocalBadge } from '../../library/favorites/favorites';
+import { updateLocalBadge } from '../../library/badges';
 import { fetchLocalTracks } from '../../library/local-files';
 import { closeModal, openDialogs } from '../../shell/dialogs';
 import { byId, el } from '../../shell/elements';

@@ -3,6 +3,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Track } from '../../../shared/track';
 import { beginList } from '../../player/queue/queue';
+import { replaceFavorites } from '../../shell/favorites/favorites';
 import type { Playlist } from '../../shell/records';
 import { createState, state } from '../../shell/state';
 import { buildCommandPaletteRows } from './rows';
@@ -24,13 +25,13 @@ test.each([
   { typed: 'SLEEP', actions: 1, playlists: 0, songs: 0, online: 1 },
 ])('"$typed" fills no more than 24 rows and the online one', ({ typed, ...counts }) => {
   state.playlists = Array.from({ length: 7 }, (_, index) => playlist(`Été ${index}`));
-  state.favorites = Array.from({ length: 40 }, (_, index) => song(`Fête ${index}`));
+  replaceFavorites(Array.from({ length: 40 }, (_, index) => song(`Fête ${index}`)));
   const groups = ['Actions', 'Playlists', 'Favorites', 'Online'];
   expect(groups.map((group) => countIn(group, typed))).toEqual(Object.values(counts));
 });
 
 test('the song that is called as was typed comes before those that only hold the words', () => {
-  state.favorites = ['10 Morceau 120', 'Morceau 120', 'Morceau 12'].map((title) => song(title));
+  replaceFavorites(['10 Morceau 120', 'Morceau 120', 'Morceau 12'].map((title) => song(title)));
   expect(found('morceau 12').slice(0, 3)).toEqual([
     'Favorites: Morceau 12',
     'Favorites: Morceau 120',
@@ -39,7 +40,7 @@ test('the song that is called as was typed comes before those that only hold the
 });
 
 test('a song is found by title or artist, once, under the first source that holds it', () => {
-  state.favorites = [song('Marée'), song('Low Water', 'Nobody')];
+  replaceFavorites([song('Marée'), song('Low Water', 'Nobody')]);
   state.playlists = [playlist('Road', song('Marée'), song('North', 'Maren Oriel - Topic'))];
   beginList([song('North'), song('Marée'), song('Salt')], 0, 'list');
   state.history = [song('Salt'), { ...song('Lost'), title: '' }];

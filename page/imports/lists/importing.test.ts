@@ -2,6 +2,7 @@
 
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Track } from '../../../shared/track';
+import { replaceFavorites } from '../../shell/favorites/favorites';
 import { playlistRoom } from '../../shell/rights';
 import { createState, state } from '../../shell/state';
 import { saveList } from '../../shell/storage/stored-lists';
@@ -157,7 +158,7 @@ describe('saving', () => {
   });
 
   test('another upload of a favourite is no new favourite', () => {
-    state.favorites = tracksOf('one');
+    replaceFavorites(tracksOf('one'));
     expect(mergeLikedUploads(tracksOf('one two').map((track) => ({ ...track, id: `${track.id}2` })))).toBe(1);
   });
 

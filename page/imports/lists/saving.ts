@@ -2,13 +2,12 @@
 
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
-import { stampAddedAt } from '../../library/favorites/favorites';
-import { SongIndex } from '../../library/favorites/same-song';
-import { replaceFavorites } from '../../library/favorites/several-favorites';
 import { dedupeTracks } from '../../library/playlists/duplicates';
 import { openPlaylistDetail } from '../../library/playlists/playlist-page';
 import { createPlaylist, playlistOf, savePlaylists } from '../../library/playlists/playlists';
 import { emit } from '../../shell/events';
+import { replaceFavorites, stampAddedAt } from '../../shell/favorites/favorites';
+import { SongIndex } from '../../shell/favorites/same-song';
 import { playlistRoom } from '../../shell/rights';
 import { state } from '../../shell/state';
 import { T } from '../../shell/words';

@@ -14,7 +14,7 @@ import { get } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
 import { make } from '../../shell/widgets/make';
 import { I18N, Tf, Tm } from '../../shell/words';
-import { showCount } from '../favorites/favorites';
+import { showCount } from '../badges';
 import { bindHorizontalWheel } from '../home/sideways-rows';
 import { setUpSortMenu, sortedLibrary } from '../songs/sort-menus';
 import { renderNotice } from '../songs/track-list';

@@ -3,8 +3,8 @@
 import type { Track } from '../../../shared/track';
 import { closeModal } from '../../shell/dialogs';
 import { byId, el } from '../../shell/elements';
+import { stampAddedAt } from '../../shell/favorites/favorites';
 import { openWithName, whenNamed } from '../../shell/widgets/name-dialog';
-import { stampAddedAt } from '../favorites/favorites';
 import { sayAdded, songsMissingIn } from './adding';
 import { openPlaylistDetail } from './playlist-page';
 import { createPlaylist } from './playlists';

@@ -3,8 +3,8 @@
 import { setShuffle } from '../../player/queue/modes';
 import { playList } from '../../player/start';
 import { byId } from '../../shell/elements';
+import { addFavorites } from '../../shell/favorites/favorites';
 import { T, Tf } from '../../shell/words';
-import { addFavorites } from '../favorites/several-favorites';
 import { sortTracksFor } from '../songs/sort-menus';
 import { currentPlaylist } from './playlists';
 

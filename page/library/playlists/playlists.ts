@@ -3,11 +3,11 @@
 import { newPlaylistId } from '../../../shared/library/outside-songs';
 import type { Track } from '../../../shared/track';
 import { emit } from '../../shell/events';
+import { stampAddedAt } from '../../shell/favorites/favorites';
 import type { Playlist } from '../../shell/records';
 import { playlistRoom } from '../../shell/rights';
 import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
-import { stampAddedAt } from '../favorites/favorites';
 
 /** Records are replaced whenever another device's changes arrive: keep the id, and ask again. */
 export function playlistOf(id: string | null): Playlist | undefined {

@@ -5,10 +5,10 @@ import { updateNowPlayingUI } from '../../player/now-playing/now-playing';
 import { setHistory } from '../../player/queue/histories';
 import { scheduleQueueSave } from '../../player/queue/queue-store';
 import { on } from '../../shell/events';
+import { saveRenamedFavorites } from '../../shell/favorites/favorites';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
-import { saveFavorites, showFavorites } from '../favorites/favorites';
 import { openPlaylistDetail } from '../playlists/playlist-page';
 import { createPlaylist, savePlaylists } from '../playlists/playlists';
 import { PlovikShare } from './plovik-share';
@@ -85,11 +85,7 @@ async function nameSharedSongs(): Promise<void> {
   if (state.currentTrack && named.has(state.currentTrack)) updateNowPlayingUI(state.currentTrack);
   if (state.history.some((track) => named.has(track))) setHistory(state.history);
   if (state.queue.some((track) => named.has(track))) scheduleQueueSave();
-  if (!state.favorites.some((track) => named.has(track))) return;
-  // A new list, since the old one is filed by its songs' names.
-  state.favorites = [...state.favorites];
-  saveFavorites();
-  showFavorites();
+  if (state.favorites.some((track) => named.has(track))) saveRenamedFavorites();
 }
 
 export function setUpPlaylistLinks(): void {

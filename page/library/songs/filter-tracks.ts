@@ -1,7 +1,7 @@
 import { normalizeSearch } from '../../../shared/songs/search-text';
 import type { Track } from '../../../shared/track';
+import { remembering } from '../../shell/remembering';
 import { Tm, type TranslatableMessage } from '../../shell/words';
-import { remembering } from '../remembering';
 
 const folded = remembering(normalizeSearch);
 

@@ -3,12 +3,12 @@
 import { SongSet } from '../../../shared/songs/song-set';
 import type { Track } from '../../../shared/track';
 import { byId, el } from '../../shell/elements';
+import { addFavorites, replaceFavorites } from '../../shell/favorites/favorites';
 import { beforeViewChange } from '../../shell/layout/views';
 import type { ViewName } from '../../shell/records';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { I18N, Tf, Tm } from '../../shell/words';
-import { addFavorites, replaceFavorites } from '../favorites/several-favorites';
 import { openAddToPlaylistModal } from '../playlists/add-dialog';
 import { currentPlaylist, savePlaylists } from '../playlists/playlists';
 import { filterTracks } from './filter-tracks';

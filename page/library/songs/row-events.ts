@@ -2,8 +2,8 @@
 
 import { openTrackArtModal } from '../../look/song-art/art-dialog';
 import { dropPreparedStream, prepareStream } from '../../player/stream/prepared-stream';
+import { toggleFavoriteTrack } from '../../shell/favorites/favorites';
 import { openTrackArtist } from '../artists/artist-page';
-import { toggleFavoriteTrack } from '../favorites/favorites';
 import { openAddToPlaylistModal } from '../playlists/add-dialog';
 import { removeTrackFromCurrentPlaylist } from '../playlists/removing';
 import { removeOwnFile } from '../remove-own-file';

@@ -3,10 +3,10 @@
 import { isArtistBlocked, isSongBlocked } from '../../../shared/library-rules';
 import { isNobody, leadArtist } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
+import { isFavorite, toggleFavoriteTrack } from '../../shell/favorites/favorites';
 import type { OwnText } from '../../shell/words';
 import { openTrackArtist } from '../artists/artist-page';
 import { getBlocks, toggleBlockArtist, toggleBlockSong } from '../blocks/blocks';
-import { isFavorite, toggleFavoriteTrack } from '../favorites/favorites';
 import { openAddToPlaylistModal } from '../playlists/add-dialog';
 import { removeTrackFromCurrentPlaylist } from '../playlists/removing';
 import { addSongToQueue, playSongNext } from './queue-actions';

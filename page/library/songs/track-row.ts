@@ -6,12 +6,13 @@ import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { songCover } from '../../shell/covers/cover-fallbacks';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { isFavorite } from '../../shell/favorites/favorites';
 import { icon } from '../../shell/icons';
 import { formatDuration } from '../../shell/widgets/duration';
 import { make } from '../../shell/widgets/make';
 import { showArtistName, showName } from '../../shell/widgets/show-name';
 import { I18N, type OwnText, T } from '../../shell/words';
-import { fillHeart, isFavorite } from '../favorites/favorites';
+import { fillHeart } from '../favorites/hearts';
 import { beat } from './beat';
 import { isSelected, multiSel } from './selection';
 

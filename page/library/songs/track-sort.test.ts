@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dedupeFavoriteTracks } from '../favorites/same-song';
+import { dedupeFavoriteTracks } from '../../shell/favorites/same-song';
 import { backfillAddedAt, sortLibrary, sortTracks } from './track-sort';
 
 const songs = [

@@ -81,7 +81,10 @@ function mostPlayed<Item extends LibraryItem>(
 }
 
 /** Songs saved before the time was kept get one that fits their place; the same list when none lacked it. */
-export function backfillAddedAt<Song extends Partial<Track>>(tracks: Song[], newestFirst: boolean): Song[] {
+export function backfillAddedAt<Song extends Partial<Track>>(
+  tracks: readonly Song[],
+  newestFirst: boolean,
+): readonly Song[] {
   const isDated = (track: Song) => !track || typeof track.addedAt === 'number';
   if (!Array.isArray(tracks) || tracks.every(isDated)) return tracks;
   const now = Date.now();

@@ -5,9 +5,9 @@ import { getTrackNormalizedKey } from '../../../shared/songs/song-key';
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
+import { isFavorite } from '../../shell/favorites/favorites';
 import { state } from '../../shell/state';
 import { getMixFeedback } from '../albums/mix-rating';
-import { isFavorite } from '../favorites/favorites';
 import { type TasteProfile, weighTaste } from './taste-profile';
 import { getWaveAvoid } from './wave-skips';
 

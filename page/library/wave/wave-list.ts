@@ -5,9 +5,9 @@ import type { Track } from '../../../shared/track';
 import { heardLately } from '../../player/queue/histories';
 import { api } from '../../shell/api';
 import { emit } from '../../shell/events';
+import { isFavorite } from '../../shell/favorites/favorites';
 import { state } from '../../shell/state';
 import { isBlocked } from '../blocks/blocks';
-import { isFavorite } from '../favorites/favorites';
 import { computeTasteProfile, newSongs, recommendForWave } from './recommendations';
 import { getWaveAvoid } from './wave-skips';
 

@@ -6,6 +6,7 @@ import { rememberPlayed } from '../../player/queue/histories';
 import { beginList, beginRun } from '../../player/queue/queue';
 import { playList } from '../../player/start';
 import { api } from '../../shell/api';
+import { replaceFavorites } from '../../shell/favorites/favorites';
 import { togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { toggleBlockArtist } from '../blocks/blocks';
@@ -47,7 +48,7 @@ test('the third skip keeps an artist away, under whichever spelling; a private s
 
 test('one top-up serves all who ask, and brings nothing that is queued, liked or blocked', async () => {
   beginList([song('Known')], 0, 'wave');
-  state.favorites = [song('Liked')];
+  replaceFavorites([song('Liked')]);
   toggleBlockArtist('Kestrel');
   const uploads = ['Known', 'Liked'].map((title) => song(title, `Band ${title}`, `other-${title}`));
   answers([...uploads, song('Duet', 'Wren & Kestrel'), song('New')]);
@@ -66,7 +67,7 @@ test('a top-up that arrives after My Wave ended is dropped', async () => {
 });
 
 test('too few songs give way to the hot picks, which keep their name through a failed refresh', async () => {
-  state.favorites = songs(5, 'Liked');
+  replaceFavorites(songs(5, 'Liked'));
   answers([...songs(4), ...songs(4), ...state.favorites]);
   answers(songs(12, 'Hot'), { title: 'Hot picks' });
   await loadWave();
@@ -84,7 +85,7 @@ test('an artist who is blocked leaves the songs on show, with their collaboratio
 });
 
 test('Play wave pressed twice during its load starts once', async () => {
-  state.favorites = songs(5, 'Liked');
+  replaceFavorites(songs(5, 'Liked'));
   answers(songs(10));
   await Promise.all([playWave(), playWave()]);
   expect(playList).toHaveBeenCalledOnce();
@@ -95,7 +96,7 @@ test.each([
   [2, ['S1', 'S2', 'S3', 'S4'], 1],
 ])('Play wave from cover %i passes over songs that were liked since', async (focusedIndex, titles, start) => {
   Object.assign(wave, { tracks: songs(5), focusedIndex });
-  state.favorites = [song('S0'), song('S2')];
+  replaceFavorites([song('S0'), song('S2')]);
   await playWave();
   const queue = titles.map((title) => song(title));
   expect(playList).toHaveBeenCalledWith(expect.objectContaining({ songs: queue, from: start, as: 'wave' }));
@@ -103,7 +104,7 @@ test.each([
 
 test('Play wave passes over what was heard or skipped, and asks again once the list is used up', async () => {
   answers(songs(10));
-  state.favorites = songs(5, 'Liked');
+  replaceFavorites(songs(5, 'Liked'));
   await loadWave();
   state.history = [song('S0', undefined, 'other-upload')];
   recordWaveSkip(song('S1'));
@@ -119,7 +120,7 @@ test('Play wave passes over what was heard or skipped, and asks again once the l
 
 test('Play wave passes over what a private session has heard, which is written nowhere', async () => {
   answers(songs(10, 'P'));
-  state.favorites = songs(5, 'Liked');
+  replaceFavorites(songs(5, 'Liked'));
   await loadWave();
   togglePrivateSession();
   rememberPlayed(song('P0'));

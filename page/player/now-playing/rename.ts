@@ -5,6 +5,7 @@ import type { Track } from '../../../shared/track';
 import { closeModal, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
+import { saveRenamedFavorites } from '../../shell/favorites/favorites';
 import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
 import { showToast } from '../../shell/toasts';
@@ -48,10 +49,13 @@ function saveTrackName(): void {
   if (isPlaying) updateNowPlayingUI(currentTrack);
   if (nameLike(track, state.history)) setHistory(state.history);
   if (nameLike(track, state.queue)) scheduleQueueSave();
-  const isKept = [renameInFavorites(track), renameInPlaylists(track)].every(Boolean);
+  const areFavoritesKept = renameInFavorites(track);
+  const arePlaylistsKept = renameInPlaylists(track);
   emit('plovik:song-renamed', track);
   if (isPlaying) sendStateToServer();
-  if (isKept) showToast(Tm('Track info updated'));
+  // The favourites tell by themselves.
+  if (!areFavoritesKept) return;
+  if (arePlaylistsKept) showToast(Tm('Track info updated'));
   else tellStorageFull();
 }
 
@@ -71,12 +75,7 @@ export function nameLike(track: Track, songs: readonly Track[]): boolean {
 }
 
 function renameInFavorites(track: Track): boolean {
-  if (!nameLike(track, state.favorites)) return true;
-  // A new list, since the old one is filed by its songs' names.
-  state.favorites = [...state.favorites];
-  const isSaved = saveList('favorites');
-  emit('plovik:favorites');
-  return isSaved;
+  return !nameLike(track, state.favorites) || saveRenamedFavorites();
 }
 
 function renameInPlaylists(track: Track): boolean {

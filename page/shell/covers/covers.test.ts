@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { onOnePort } from '../../../shared/server-ports';
 import { getTrackCanonicalId, type SongLike } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
+import { replaceFavorites } from '../favorites/favorites';
 import { createState, state } from '../state';
 import { artVariants, cardThumb, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, trackArtCandidates, trackYoutubeId } from './covers';
@@ -79,7 +80,7 @@ test('every cover is tried once, the best first and the server last', () => {
 test('the cover that stands in for a dead one is saved, but not the grey picture of a video that is gone', () => {
   vi.useFakeTimers();
   const song = track({ id: VIDEO, platform: 'youtube' });
-  state.favorites = [song];
+  replaceFavorites([song]);
   for (const size of ['default', 'mqdefault']) {
     rememberTrackArt(getTrackCanonicalId(song), frame(size));
     vi.runAllTimers();

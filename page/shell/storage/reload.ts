@@ -4,6 +4,7 @@
  */
 
 import { emit } from '../events';
+import { rereadFavorites } from '../favorites/favorites';
 import { state } from '../state';
 import { rereadSettings } from './settings';
 import { LIST_KEYS, readPlaylists, readSongs } from './stored-songs';
@@ -17,7 +18,7 @@ export function whenReloaded(keys: readonly string[], run: () => void): void {
 
 export function reloadFromStorage(keys: readonly string[]): void {
   if (keys.includes(LIST_KEYS.playlists)) state.playlists = readPlaylists();
-  if (keys.includes(LIST_KEYS.favorites)) state.favorites = readSongs(LIST_KEYS.favorites);
+  if (keys.includes(LIST_KEYS.favorites)) rereadFavorites();
   if (keys.includes(LIST_KEYS.history)) state.history = readSongs(LIST_KEYS.history);
 
   rereadSettings(keys);

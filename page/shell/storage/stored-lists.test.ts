@@ -63,21 +63,23 @@ test('other lists get the fields that their readers count on', () => {
 
 test('a saved list holds no address of this run, and titles stay as they are', () => {
   const title = 'say "http://127.0.0.1:1" \\';
-  state.favorites = [{ ...song, title, thumbnail: 'http://127.0.0.1:5/api/cover?t=secret' }];
-  expect(saveList('favorites')).toBe(true);
-  expect(createState().favorites).toEqual([{ ...song, title }]);
+  state.history = [{ ...song, title, thumbnail: 'http://127.0.0.1:5/api/cover?t=secret' }];
+  expect(saveList('history')).toBe(true);
+  expect(createState().history).toEqual([{ ...song, title }]);
 });
 
 test('a write that was lost is told', () => {
   vi.stubGlobal('localStorage', { getItem: () => '[]', setItem() {} });
-  state.favorites = [song];
-  expect(saveList('favorites')).toBe(false);
+  state.history = [song];
+  expect(saveList('history')).toBe(false);
 });
 
 describe('a move in a long list', () => {
   const songs = Array.from({ length: 1000 }, (_, index) => ({ ...song, id: `s${index}` }));
   const firstIds = (tracks: readonly { id: string }[] = []) => tracks.slice(0, 4).map(({ id }) => id);
   const written = () => firstIds(JSON.parse(localStorage.getItem('varnoli_playlists') ?? '')[0].tracks);
+  const moveInLong = (from: number, to: number) =>
+    moveInList('playlists', state.playlists[0]?.tracks ?? [], from, to, 'long');
   const store = (tracks: object[]) => {
     localStorage.setItem('varnoli_playlists', JSON.stringify([{ id: 'long', tracks }, { id: 'other' }]));
     reloadFromStorage(['varnoli_playlists']);
@@ -86,12 +88,12 @@ describe('a move in a long list', () => {
   beforeEach(() => {
     vi.useFakeTimers();
     store(songs);
-    moveInList('playlists', 0, 2, 'long');
-    moveInList('playlists', 3, 0, 'long');
+    moveInLong(0, 2);
+    moveInLong(3, 0);
   });
 
   test('is there at the next start, also where the list was never written', () => {
-    moveInList('playlists', 0, 1);
+    moveInList('playlists', state.playlists, 0, 1);
     expect(written()).toEqual(['s0', 's1', 's2', 's3']);
     expect(firstIds(createState().playlists[1]?.tracks)).toEqual(['s3', 's1', 's2', 's0']);
   });

@@ -4,7 +4,7 @@ import { state } from '../state';
 import { showToast } from '../toasts';
 import { Tm } from '../words';
 import { areWritesRefused } from './storage-guard';
-import { entriesOf, forgetMoves, moveItem, movesOf, noteMove } from './stored-moves';
+import { forgetMoves, moveItem, movesOf, noteMove } from './stored-moves';
 import { LIST_KEYS, storeSongs } from './stored-songs';
 
 type ListName = keyof typeof LIST_KEYS;
@@ -27,10 +27,18 @@ export function saveList(name: ListName): boolean {
   return isSaved;
 }
 
-/** Moves an entry of the list, or a song of the playlist `within`. The move is in the storage when this returns. */
-export function moveInList(name: (typeof MOVABLE)[number], from: number, to: number, within = ''): void {
+/**
+ * Moves one of the list's own `entries`, or of the songs of its playlist `within`. The move is in the storage when this
+ * returns.
+ */
+export function moveInList(
+  name: (typeof MOVABLE)[number],
+  entries: { id: string }[],
+  from: number,
+  to: number,
+  within = '',
+): void {
   const key = LIST_KEYS[name];
-  const entries = entriesOf(state[name], within);
   const id = entries[from]?.id;
   if (id === undefined) return;
   moveItem(entries, from, to);

@@ -47,7 +47,7 @@ export function withMoves<List extends Entry[]>(key: string, list: List): List {
   return list;
 }
 
-export function entriesOf(list: Entry[], within: string): Entry[] {
+function entriesOf(list: Entry[], within: string): Entry[] {
   return within ? (list.find(({ id }) => id === within)?.tracks ?? []) : list;
 }
 

@@ -12,6 +12,7 @@ import {
   wordsOnly,
 } from '../../../shared/names';
 import type { SongLike } from '../../../shared/songs/track-id';
+import { trackKey } from '../../../shared/songs/track-key';
 import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
 import { remembering } from '../remembering';
@@ -90,16 +91,32 @@ function file<Song>(shelf: Map<string, Song[]>, key: string, song: Song): void {
   else shelf.set(key, [song]);
 }
 
-/** Keeps the first copy of every song; the same list when there was no second one. They are filed in `known`. */
-export function dedupeFavoriteTracks(tracks: Track[], known = new SongIndex<Track>()): Track[] {
-  if (!Array.isArray(tracks)) return tracks;
-  const kept: Track[] = [];
+/** Keeps one copy of every song. The same list when there was no second one: its songs are filed in `known` then. */
+export function dedupeFavoriteTracks(
+  tracks: readonly Track[],
+  known = new SongIndex<Track>(),
+): readonly Track[] {
+  if (!Array.isArray(tracks) || oneOfEach(tracks, known).size === tracks.length) return tracks;
+  // Whatever the order, the same copy stays: else two devices that hold both would each remove another one.
+  const kept = oneOfEach(byFirstKey(tracks), new SongIndex());
+  return tracks.filter((track) => kept.delete(track));
+}
+
+function oneOfEach(tracks: readonly Track[], known: SongIndex<Track>): Set<Track> {
+  const kept = new Set<Track>();
   for (const track of tracks) {
     if (!track || known.same(track).length) continue;
     known.add(track);
-    kept.push(track);
+    kept.add(track);
   }
-  return kept.length === tracks.length ? tracks : kept;
+  return kept;
+}
+
+/** By the key that a song had when it was liked: one device may have found its upload meanwhile. */
+function byFirstKey(tracks: readonly Track[]): Track[] {
+  const keyed = tracks.filter(Boolean).map((track) => ({ track, key: track.formerKey ?? trackKey(track) }));
+  keyed.sort((a, b) => Number(a.key > b.key) - Number(a.key < b.key));
+  return keyed.map(({ track }) => track);
 }
 
 function videoIdOf({ id, videoId, url }: SongLike): string {

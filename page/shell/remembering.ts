@@ -1,4 +1,4 @@
-import { capMap } from '../shell/base';
+import { capMap } from './base';
 
 /** Ten thousand songs bring about as many texts; every heart and every typed letter asks for them again. */
 const MAX_TEXTS = 50_000;

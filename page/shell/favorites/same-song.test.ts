@@ -1,5 +1,7 @@
+import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { SongLike } from '../../../shared/songs/track-id';
+import { changeKey } from '../../../shared/songs/track-key';
 import type { Track } from '../../../shared/track';
 import { dedupeFavoriteTracks, favoriteTrackKey, isSameSong, SongIndex } from './same-song';
 
@@ -56,14 +58,24 @@ test.each<[boolean, string, SongLike, SongLike]>([
   expect(isSameSong(a, b)).toBe(same);
 });
 
-test('the newest heart of a song is the one that stays', () => {
-  const tracks = [
-    song('Low Water', 'Maren Oriel', 200),
-    song('Northerly', 'Maren Oriel', 100),
-    song('Low Water (Official Audio)', 'Maren Oriel', 203),
+test('of one song the same copy stays on every device, whatever the order there and whoever has played it', () => {
+  const named = (id: string, title: string, duration: number) => song(title, 'Maren Oriel', duration, { id });
+  const uploads = [
+    named('b', 'Low Water', 200),
+    named('a', 'Low Water (Official Audio)', 203),
+    named('c', 'Low Water [Lyrics]', 0),
+    named('d', 'Northerly', 100),
   ] as Track[];
-  expect(dedupeFavoriteTracks(tracks)).toEqual(tracks.slice(0, 2));
-  const clean = tracks.slice(0, 2);
+  const orders = fc.shuffledSubarray(uploads, { minLength: uploads.length });
+  fc.assert(
+    fc.property(orders, fc.constantFrom(...uploads), (order, played) => {
+      const found = { ...played };
+      changeKey(found, { id: `z${played.id}` });
+      const kept = dedupeFavoriteTracks(order.map((track) => (track === played ? found : track)));
+      expect(kept.map(({ title }) => title).sort()).toEqual(['Low Water (Official Audio)', 'Northerly']);
+    }),
+  );
+  const clean = uploads.slice(2);
   expect(dedupeFavoriteTracks(clean)).toBe(clean);
 });
 
