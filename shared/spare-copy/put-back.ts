@@ -1,0 +1,142 @@
+/** Gives a storage back what it has lost. How, depends on what became of it. */
+
+import { isRecord } from '../outside-values';
+import type { SpareCopy } from './copy';
+import { forgetSync, isOfLibrary, isStamps, keysOf, PROFILES_KEY, type Storage, write } from './keys';
+import { isNewer, isTorn, type Mark, readMark, writeMark } from './mark';
+import { type FormerOwners, formerOwners, isOfFormer, putOnShelves, signOut } from './owners';
+
+export interface Answer {
+  /** Null where nothing is lost. */
+  copy: SpareCopy | null;
+}
+
+type Loss =
+  /** It has neither a mark nor a library. */
+  | 'emptied'
+  /** It is as it was before the copy was taken. */
+  | 'behind'
+  /** Some of it is gone, and what is left may be newer than the copy. */
+  | 'torn'
+  /**
+   * It has a library without a mark: one that a version without copies began after the first was lost, or that comes
+   * from another computer.
+   */
+  | 'begun elsewhere';
+
+/** For the music page, which tells the listener: when the copy was taken that took a lost library's place. */
+const PUT_BACK_KEY = 'selvo_storage_put_back';
+/** They have to fit into the first bytes of a copy. */
+const MOST_FORMER = 3;
+
+/** Throws where it doesn't fit, and the storage then still counts as lost. */
+export function putBack(storage: Storage, copy: SpareCopy): void {
+  const mark = readMark(storage);
+  const owners = formerOwners(storage, copy);
+  const loss = lossOf(storage, mark, copy, owners);
+  const isLibraryLost = !mark || isTorn(storage, mark);
+  forgetSync(storage);
+  switch (loss) {
+    case 'emptied':
+      becomeCopy(storage, copy);
+      break;
+    case 'behind':
+      signOut(storage, owners.keys());
+      becomeCopy(storage, copy);
+      break;
+    case 'torn':
+      fillGaps(storage, copy, owners);
+      putOnShelves(storage, copy, owners);
+      break;
+    case 'begun elsewhere':
+      joinLibraries(storage, copy, owners);
+      putOnShelves(storage, copy, owners);
+      break;
+  }
+  const isBack = loss === 'behind' || !owners.size;
+  if (isLibraryLost && isBack) write(storage, PUT_BACK_KEY, String(copy.number));
+  markAsWhole(storage, mark, copy);
+}
+
+function lossOf(storage: Storage, mark: Mark | null, copy: SpareCopy, owners: FormerOwners): Loss {
+  if (mark) return isNewer(copy, mark.number) ? 'behind' : 'torn';
+  return owners.size || hasLibrary(storage) ? 'begun elsewhere' : 'emptied';
+}
+
+function hasLibrary(storage: Storage): boolean {
+  return keysOf(storage).some((key) => isOfLibrary(key) && storage.getItem(key) !== '[]');
+}
+
+function becomeCopy(storage: Storage, copy: SpareCopy): void {
+  for (const key of keysOf(storage)) if (!(key in copy.texts)) storage.removeItem(key);
+  for (const [key, text] of textsOf(copy)) write(storage, key, text);
+}
+
+function fillGaps(storage: Storage, copy: SpareCopy, owners: FormerOwners): void {
+  for (const [key, text] of textsOf(copy, owners)) {
+    if (storage.getItem(key) === null) write(storage, key, text);
+  }
+}
+
+/** Its own settings stay. The sync knows neither library whole, and begins anew. */
+function joinLibraries(storage: Storage, copy: SpareCopy, owners: FormerOwners): void {
+  for (const [key, text] of textsOf(copy, owners)) {
+    const own = storage.getItem(key);
+    if (isStamps(key)) continue;
+    if (own === null) write(storage, key, text);
+    else if (isOfLibrary(key) || key === PROFILES_KEY) write(storage, key, united(own, text));
+  }
+}
+
+/** The sync's stamps come last, so that they never stand beside half a library. */
+function textsOf({ texts }: SpareCopy, owners: FormerOwners = new Map()): [key: string, text: string][] {
+  return Object.entries(texts)
+    .filter(([key]) => !isOfFormer(owners, key))
+    .sort(([a], [b]) => Number(isStamps(a)) - Number(isStamps(b)));
+}
+
+/** Each entry once, the storage's own first. */
+function united(own: string, lost: string): string {
+  const known = new Set<unknown>();
+  const entries = [...entriesIn(own), ...entriesIn(lost)].filter((entry) => {
+    const id = (isRecord(entry) && entry.id) || JSON.stringify(entry);
+    return !known.has(id) && known.add(id);
+  });
+  return JSON.stringify(entries);
+}
+
+function entriesIn(text: string): unknown[] {
+  try {
+    const list: unknown = JSON.parse(text);
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
+/**
+ * An empty storage takes a name of its own: were the former one still alive somewhere, neither may pass for the other.
+ * One that has a name keeps it: the engine can lose what was put back as well, and later copies hold it.
+ */
+function markAsWhole(storage: Storage, before: Mark | null, copy: SpareCopy): void {
+  writeMark(storage, {
+    storage: before?.storage ?? crypto.randomUUID(),
+    number: Math.max(copy.number, before?.number ?? 0) + 1,
+    ...(!before && {
+      after: [{ storage: copy.storage, number: copy.number }, ...(copy.after ?? [])].slice(0, MOST_FORMER),
+    }),
+  });
+}
+
+/** For a page that gets no copy. What its storage has lost must not be deleted on the listener's other devices too. */
+export function goWithoutCopy(storage: Storage): void {
+  if (isTorn(storage, readMark(storage))) forgetSync(storage);
+}
+
+/** When the copy was taken that took a lost library's place; tells it once. */
+export function takePutBack(storage: Pick<Storage, 'getItem' | 'removeItem'>): Date | null {
+  const at = storage.getItem(PUT_BACK_KEY);
+  if (at === null) return null;
+  storage.removeItem(PUT_BACK_KEY);
+  return new Date(Number(at));
+}
