@@ -333,3 +333,46 @@ test('a copy travels in pieces, and the next one is what changed by then', () =>
   expect(changes).toHaveLength(2);
   expect(changes.reduce(takePiece, texts)).toEqual({ ...library, long: 'changed on the way' });
 });
+
+describe('a profile', () => {
+  const list = (...profiles: object[]) => ({ plovik_profiles: JSON.stringify(profiles) });
+  const kid = { id: 'kid42abc', created: 1 };
+  const other = { id: 'other567', created: 2 };
+  /** Its sign-in and its caches are in no copy. */
+  const keys = ['plovik_font', 'plovik_sync_account', 'plovik_trending_cache', 'selvo-audience-q'];
+  const others = Object.fromEntries(keys.map((key) => [`plovik_p:other567:${key}`, key]));
+
+  test('that was deleted right before a crash leaves no key', () => {
+    const storage = storageWith({ ...library, ...list(kid, other), ...others });
+    takeCopy(storage);
+    const onDisk = storageWith(storage.texts());
+    storage.setItem('plovik_profiles', JSON.stringify([kid]));
+    for (const key of Object.keys(others)) storage.removeItem(key);
+    putBack(onDisk, takeCopy(storage));
+    expect(onDisk.texts()).toMatchObject({ ...library, ...list(kid) });
+    expect(Object.keys(onDisk.texts()).filter((key) => key.includes('other567'))).toEqual([]);
+  });
+
+  test('that the copy knows by name alone stays signed in', () => {
+    const storage = storageWith({
+      ...library,
+      ...list(kid, other),
+      'plovik_p:other567:plovik_sync_account': 'token',
+    });
+    takeCopy(storage);
+    const onDisk = storageWith(storage.texts());
+    putBack(onDisk, takeCopy(storage));
+    expect(onDisk.getItem('plovik_p:other567:plovik_sync_account')).toBe('token');
+  });
+
+  test.each([
+    ['in a run with a full disk', true, { ...other, created: Date.now() + 60_000 }],
+    ['by a version that keeps no copies, which had lost the library', false, other],
+  ])('that was created after the copy lives on: %s', (_, isMarked, profile) => {
+    const storage = storageWith({ ...library, ...list(kid) });
+    const copy = { ...takeCopy(storage), outranks: true };
+    const onDisk = storageWith({ ...(isMarked && storage.texts()), ...list(profile), ...others });
+    putBack(onDisk, copy);
+    expect(onDisk.texts()).toMatchObject({ ...library, ...list(profile, kid), ...others });
+  });
+});

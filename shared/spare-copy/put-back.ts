@@ -1,16 +1,29 @@
 /** Gives a storage back what it has lost. How, depends on what became of it. */
 
-import { isRecord } from '../outside-values';
 import type { SpareCopy } from './copy';
-import { forgetSync, isOfLibrary, isStamps, keysOf, PROFILES_KEY, type Storage, write } from './keys';
+import {
+  allKeysOf,
+  belongsInCopy,
+  forgetSync,
+  isOfLibrary,
+  isStamps,
+  keysOf,
+  PROFILES_KEY,
+  profileOf,
+  type Storage,
+  write,
+} from './keys';
+import { united } from './lists';
 import { isNewer, isTorn, type Mark, readMark, writeMark } from './mark';
 import { type FormerOwners, formerOwners, isOfFormer, putOnShelves, signOut } from './owners';
+import { hasNewProfile, profilesIn } from './profiles';
 
 export interface Answer {
   /** Null where nothing is lost. */
   copy: SpareCopy | null;
 }
 
+/** With any of them, another owner may have come to a profile since: `owners.ts` keeps the two libraries apart. */
 type Loss =
   /** It has neither a mark nor a library. */
   | 'emptied'
@@ -19,8 +32,8 @@ type Loss =
   /** Some of it is gone, and what is left may be newer than the copy. */
   | 'torn'
   /**
-   * It has a library without a mark: one that a version without copies began after the first was lost, or that comes
-   * from another computer.
+   * It has a library or a profile that no copy knows: from a version that takes none and had lost the first library,
+   * or from another computer.
    */
   | 'begun elsewhere';
 
@@ -59,7 +72,9 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
 }
 
 function lossOf(storage: Storage, mark: Mark | null, copy: SpareCopy, owners: FormerOwners): Loss {
-  if (mark) return isNewer(copy, mark.number) ? 'behind' : 'torn';
+  if (mark && !isNewer(copy, mark.number)) return 'torn';
+  if (hasNewProfile(storage, mark, copy)) return 'begun elsewhere';
+  if (mark) return 'behind';
   return owners.size || hasLibrary(storage) ? 'begun elsewhere' : 'emptied';
 }
 
@@ -67,8 +82,13 @@ function hasLibrary(storage: Storage): boolean {
   return keysOf(storage).some((key) => isOfLibrary(key) && storage.getItem(key) !== '[]');
 }
 
+/** Sign-ins and what is made again are in no copy: they stay, but for those of profiles that were deleted. */
 function becomeCopy(storage: Storage, copy: SpareCopy): void {
-  for (const key of keysOf(storage)) if (!(key in copy.texts)) storage.removeItem(key);
+  const profiles = profilesIn(copy);
+  for (const key of allKeysOf(storage)) {
+    const isGone = belongsInCopy(key) ? !(key in copy.texts) : !profiles.has(profileOf(key));
+    if (isGone) storage.removeItem(key);
+  }
   for (const [key, text] of textsOf(copy)) write(storage, key, text);
 }
 
@@ -93,25 +113,6 @@ function textsOf({ texts }: SpareCopy, owners: FormerOwners = new Map()): [key: 
   return Object.entries(texts)
     .filter(([key]) => !isOfFormer(owners, key))
     .sort(([a], [b]) => Number(isStamps(a)) - Number(isStamps(b)));
-}
-
-/** Each entry once, the storage's own first. */
-function united(own: string, lost: string): string {
-  const known = new Set<unknown>();
-  const entries = [...entriesIn(own), ...entriesIn(lost)].filter((entry) => {
-    const id = (isRecord(entry) && entry.id) || JSON.stringify(entry);
-    return !known.has(id) && known.add(id);
-  });
-  return JSON.stringify(entries);
-}
-
-function entriesIn(text: string): unknown[] {
-  try {
-    const list: unknown = JSON.parse(text);
-    return Array.isArray(list) ? list : [];
-  } catch {
-    return [];
-  }
 }
 
 /**

@@ -3,7 +3,7 @@
  * A key read by its name always means the open profile's; what belongs to the computer is shared by all.
  */
 
-import { FIRST_PROFILE, isProfileId } from '../../../shared/profile-id';
+import { FIRST_PROFILE, isProfileId, keysBeginWith, OTHER_PROFILES } from '../../../shared/profile-id';
 import { keepingOf } from '../../../shared/storage/keeping';
 import { isRecord } from '../base';
 
@@ -20,7 +20,6 @@ export interface Profile {
 
 const LIST_KEY = 'plovik_profiles';
 const OPEN_KEY = 'plovik_profile';
-const PREFIX = 'plovik_p:';
 const MAX_NAME = 24;
 
 let openId = FIRST_PROFILE;
@@ -96,10 +95,9 @@ export class ProfileStorage {
   readonly #prefix: string;
   #isWritable = true;
 
-  /** The first profile has no prefix: its keys are older than profiles are. */
   constructor(all: Storage, profile: string) {
     this.#all = all;
-    this.#prefix = profile === FIRST_PROFILE ? '' : `${PREFIX}${profile}:`;
+    this.#prefix = keysBeginWith(profile);
   }
 
   get length(): number {
@@ -148,7 +146,7 @@ export class ProfileStorage {
     return stored.flatMap((key) => {
       if (isDevice(key)) return [key];
       if (this.#prefix) return key.startsWith(this.#prefix) ? [key.slice(this.#prefix.length)] : [];
-      return key.startsWith(PREFIX) ? [] : [key];
+      return key.startsWith(OTHER_PROFILES) ? [] : [key];
     });
   }
 }
