@@ -168,6 +168,18 @@ describe.runIf(inWorld)('recommendations', () => {
     expect(await world.asked('yt-dlp')).toEqual([]);
   });
 
+  test.each([
+    ['all sources', 'nobody.world.test'],
+    ['Deezer and Last.fm alone', 'music.youtube.com/youtubei/v1/next'],
+  ])('in a radio from %s, a song that is called "This - That" keeps its artist', async (_, down) => {
+    await world.trouble(down, { status: 503 });
+    await world.trouble('yt-dlp', { refused: true });
+    const named = { title: 'ナミナミ - NAMINAMI', artist: 'Hana Mizuhara' };
+    expect(await radio({ seeds: [trackOf('Second Skin')], limit: 40 })).toContainEqual(
+      expect.objectContaining(named),
+    );
+  });
+
   test("a radio plays YouTube's mix when nobody else answers", async () => {
     for (const host of ['music.youtube.com', 'api.deezer.com', 'ws.audioscrobbler.com']) {
       await world.trouble(host, { refused: true });

@@ -1,7 +1,6 @@
 import { type BlockList, isTrackBlocked } from '../../../shared/library-rules';
 import type { Seed } from '../../../shared/recommendations';
 import { radioTrackKey } from '../../../shared/songs/radio-key';
-import { withOwnName } from '../../../shared/songs/video-title';
 import type { Track } from '../../../shared/track';
 import { type Asked, failure, type Reply } from '../../handler';
 import { listAt, textAt } from '../json';
@@ -57,10 +56,7 @@ async function songRadioTracks(
     workers: 5,
     limit,
     // Only the upload tells its id and all of its artists.
-    accept(upload) {
-      const song = withOwnName(upload);
-      return isNew(song) && !isTrackBlocked(blocks, song) ? song : null;
-    },
+    accept: (song) => (isNew(song) && !isTrackBlocked(blocks, song) ? song : null),
   });
   const songs = found.sort((a, b) => a.place - b.place).map(({ song }) => song);
   const wanted = dropUnwanted(songs, { blocks }).slice(0, limit);

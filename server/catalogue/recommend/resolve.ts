@@ -1,6 +1,7 @@
 import { overlaps } from '../../../shared/names';
 import { normalizeArtistName } from '../../../shared/songs/song-key';
 import { normalizeTrack } from '../../../shared/songs/track-rules';
+import { withOwnName } from '../../../shared/songs/video-title';
 import type { Track } from '../../../shared/track';
 import { resolveBinary } from '../../stream/program-lookup';
 import { searchSoundcloud } from '../soundcloud';
@@ -12,7 +13,7 @@ type Wanted = Omit<Candidate, 'match'>;
 
 const resolvedCache = new Lookups<Track | null>(500);
 
-/** The upload that plays a song known by name; null when there is none. */
+/** The upload that plays a song known by name, under the song's own name; null when there is none. */
 async function resolveCandidate(wanted: Wanted): Promise<Track | null> {
   if (wanted.playable) return wanted.playable;
   return resolvedCache.get(keyOf(wanted), async () => {
@@ -40,7 +41,11 @@ async function findUpload(wanted: SongName): Promise<Track | null> {
 
   const onYoutube = isYtmResting() ? [] : await searchYtmTracks(query, 5).catch(() => []);
   const song = onYoutube.find(isIt);
-  if (song) return { ...song, isCached: false };
+  if (song) {
+    // What the artist's own song is called doesn't tell another artist.
+    const named = withOwnName(song);
+    return { ...(isIt(named) ? named : song), isCached: false };
+  }
   return normalizeTrack((await searchSoundcloud(query, 4)).find(isIt));
 }
 

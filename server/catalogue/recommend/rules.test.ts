@@ -84,8 +84,13 @@ test('seeds are drawn by their weight, and none twice', () => {
 
 test("YouTube Music's radio is read without its seed, its repeats and what is no song", () => {
   const runs = (...texts: string[]) => ({ runs: texts.map((text) => ({ text })) });
-  const row = (letter: string, title: string, length = '3:20') => ({
+  const row = (letter: string, title: string, length = '3:20', musicVideoType = 'MUSIC_VIDEO_TYPE_OMV') => ({
     playlistPanelVideoRenderer: {
+      navigationEndpoint: {
+        watchEndpoint: {
+          watchEndpointMusicSupportedConfigs: { watchEndpointMusicConfig: { musicVideoType } },
+        },
+      },
       videoId: letter.repeat(11),
       title: runs(title),
       longBylineText: runs('BandVEVO', ' • ', '2M views'),
@@ -100,6 +105,8 @@ test("YouTube Music's radio is read without its seed, its repeats and what is no
     row('c', 'Loop', '1:00:00'),
     row('d', 'Band Interview'),
     { playlistPanelVideoWrapperRenderer: { primaryRenderer: row('e', 'Wrapped', '') } },
+    row('f', 'Other - Song'),
+    row('g', 'ナミ - NAMI (Remastered)', '3:20', 'MUSIC_VIDEO_TYPE_ATV'),
   ];
   const queue = { musicQueueRenderer: { content: { playlistPanelRenderer: { contents } } } };
   const tabbedRenderer = { watchNextTabbedResultsRenderer: { tabs: [{ tabRenderer: { content: queue } }] } };
@@ -107,6 +114,8 @@ test("YouTube Music's radio is read without its seed, its repeats and what is no
   expect(parseWatchPlaylist(answer, 's'.repeat(11))).toMatchObject([
     { title: 'Song', artist: 'Band', duration: 200 },
     { title: 'Wrapped', artist: 'Band', duration: 0 },
+    { title: 'Song', artist: 'Other' },
+    { title: 'ナミ - NAMI', artist: 'BandVEVO' },
   ]);
 });
 

@@ -147,4 +147,6 @@ export const albums: [artist: string, title: string, cover: string, day: string,
   // Services that are asked for an album tell only some of so many songs.
   ['Elsbeth Quill', 'Fifty-Four Doors', 'untitled', '2009-06-05', 'Classical',
     Array.from({ length: 54 }, (_, at) => `Door ${at + 1} 0:${45 + (at % 10)}`).join(' / ')],
+  // Both halves are the song's name, in two scripts.
+  ['Hana Mizuhara', 'ナミナミ - NAMINAMI - Single', 'sundial', '2025-02-14', 'R&B/Soul', 'ナミナミ - NAMINAMI 3:05'],
 ];

@@ -265,6 +265,20 @@ function radioOf(seed: Upload): Upload[] {
   return [again, loop, ...alike, alike[0]].filter((video) => video !== undefined);
 }
 
+/** An official video may be called anything too; only the catalogue's own songs have clean names. */
+const videoTypes = {
+  song: 'MUSIC_VIDEO_TYPE_ATV',
+  video: 'MUSIC_VIDEO_TYPE_OMV',
+  other: 'MUSIC_VIDEO_TYPE_UGC',
+};
+
+function watchEndpoint({ id, kind }: Upload): unknown {
+  const watchEndpointMusicConfig = { musicVideoType: videoTypes[kind] };
+  return {
+    watchEndpoint: { videoId: id, watchEndpointMusicSupportedConfigs: { watchEndpointMusicConfig } },
+  };
+}
+
 function panelRow(video: Upload): unknown {
   const byline =
     video.kind === 'other'
@@ -276,6 +290,7 @@ function panelRow(video: Upload): unknown {
     longBylineText: { runs: [...byline, dot, { text: video.song.album.title }] },
     shortBylineText: { runs: byline },
     lengthText: { runs: [{ text: clock(video.seconds) }] },
+    navigationEndpoint: watchEndpoint(video),
     thumbnail: { thumbnails: [{ url: googlePicture(video.song.album.cover, 544) }] },
   };
 }

@@ -1,6 +1,6 @@
 import { withoutTopic } from '../../../../shared/names';
 import { isVideoId } from '../../../../shared/songs/video-id';
-import { cleanVideoTitle } from '../../../../shared/songs/video-title';
+import { cleanVideoTitle, withoutNotes } from '../../../../shared/songs/video-title';
 import type { Track } from '../../../../shared/track';
 import { watchAddress } from '../../../stream/youtube-address';
 import { at, listAt, textAt } from '../../json';
@@ -26,6 +26,13 @@ const QUEUE = [
   'contents',
 ];
 const ROW = 'playlistPanelVideoRenderer';
+const VIDEO_TYPE = [
+  'navigationEndpoint',
+  'watchEndpoint',
+  'watchEndpointMusicSupportedConfigs',
+  'watchEndpointMusicConfig',
+  'musicVideoType',
+];
 
 /** The songs that YouTube Music would play after a video. */
 export function parseWatchPlaylist(answer: unknown, seedId: string): Track[] {
@@ -50,7 +57,11 @@ function songOfRow(row: unknown): Track | null {
   if (!isVideoId(id) || !videoTitle || !channel || NOT_MUSIC.test(videoTitle)) return null;
   if (duration && (duration < 30 || duration > 600)) return null;
 
-  const { title, artist, renamed } = cleanVideoTitle(videoTitle, channel);
+  // Only a video's title tells its artist: a song of the catalogue may be called "This - That".
+  const isRelease = textAt(row, ...VIDEO_TYPE) === 'MUSIC_VIDEO_TYPE_ATV';
+  const { title, artist, renamed } = isRelease
+    ? { title: withoutNotes(videoTitle) || videoTitle, artist: channel, renamed: false }
+    : cleanVideoTitle(videoTitle, channel);
   return {
     id,
     title,

@@ -1,6 +1,7 @@
 import type { Seed } from '../../../../shared/recommendations';
 import { isSpamOrUnofficial } from '../../../../shared/songs/track-rules';
 import { isVideoId } from '../../../../shared/songs/video-id';
+import { withOwnName } from '../../../../shared/songs/video-title';
 import type { Track } from '../../../../shared/track';
 import { cleanTrackId } from '../../../core';
 import { watchAddress } from '../../../stream/youtube-address';
@@ -60,6 +61,6 @@ async function readMix(videoId: string): Promise<Candidate[]> {
     // The channel is whoever uploaded it, and the entry's own address leads into the mix.
     const { artistId: _, ...song } = trackOfEntry(entry, 'youtube');
     song.url = watchAddress(song.id);
-    return isSong(song) ? playableCandidate(song, 1 - (place / MIX_SONGS) * 0.5) : [];
+    return isSong(song) ? playableCandidate(withOwnName(song), 1 - (place / MIX_SONGS) * 0.5) : [];
   });
 }

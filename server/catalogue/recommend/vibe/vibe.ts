@@ -2,7 +2,6 @@ import { isTrackBlocked } from '../../../../shared/library-rules';
 import { isRecord } from '../../../../shared/outside-values';
 import type { Seed } from '../../../../shared/recommendations';
 import { normalizeTrack } from '../../../../shared/songs/track-rules';
-import { withOwnName } from '../../../../shared/songs/video-title';
 import type { Track } from '../../../../shared/track';
 import { BadRequest } from '../../../answers';
 import { trimCache } from '../../../core';
@@ -75,10 +74,7 @@ async function recommendVibeTracks(seeds: Seed[], taste: Taste, limit: number): 
     workers: 4,
     limit,
     // Only the upload tells its id and all of its artists.
-    accept(upload) {
-      const song = withOwnName(upload);
-      return isNew(song, taste) && !isTrackBlocked(taste.avoid.blocks, song) ? song : null;
-    },
+    accept: (song) => (isNew(song, taste) && !isTrackBlocked(taste.avoid.blocks, song) ? song : null),
   });
   const accepted = found.map(({ song }) => song);
   const songs = dropUnwanted(accepted, taste.avoid).slice(0, limit);
