@@ -9,7 +9,9 @@ import {
   withoutTopic,
   wordsOnly,
 } from '../names';
-import { isMereNote, withoutTail, withWholeDash } from '../songs/video-title';
+import { splitArtists } from '../songs/text-match';
+import { isMereNote, isSongWithNote } from '../songs/title-notes';
+import { withoutTail, withWholeDash } from '../songs/video-title';
 
 /** What a lyrics service may know a song as, best candidates first. */
 export interface LyricsQuery {
@@ -68,7 +70,8 @@ function readTitle(title: string, rawChannel: string): { song: string; by?: stri
   if (!others.length) return { song: title };
   const right = others.join(' - ');
   const channel = cleanArtist(rawChannel);
-  if (!norm(channel) || isSameArtist(left, channel)) return { song: right, by: left };
+  const isArtist = isSameArtist(left, channel) && !isSongWithNote(left, right, splitArtists(channel));
+  if (!norm(channel) || isArtist) return { song: right, by: left };
   if (isUploadNote(right)) return { song: left };
   return NOISE.test(right) || LABEL_CHANNEL.test(rawChannel) ? { song: right, by: left } : { song: title };
 }

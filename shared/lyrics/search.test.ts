@@ -10,6 +10,7 @@ test.each([
   ['Kestrel – Night Road', 'Pier Records', ['Night Road'], ['Kestrel', 'Pier Records']],
   ['Kestrel - Video', 'Kestrel', ['Video'], ['Kestrel']],
   ['Night Road - Remastered 1999', 'Kestrel Music', ['Night Road'], ['Kestrel']],
+  ['Night Kestrel - Remastered 1999', 'Kestrel', ['Night Kestrel'], ['Kestrel']],
   ['Night Road - Official Music Video [4K]', 'Kestrel', ['Night Road'], ['Kestrel']],
   ['Night Road - Live at the Pier', 'Kestrel - Topic', ['Night Road'], ['Kestrel']],
   ['Night Road - Radio Edit', 'Kestrel', ['Night Road'], ['Kestrel']],

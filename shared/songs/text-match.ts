@@ -1,11 +1,4 @@
-import {
-  betweenArtists,
-  UPLOAD_WORDS,
-  withoutAccents,
-  withoutGuests,
-  withoutTopic,
-  wordsOnly,
-} from '../names';
+import { betweenArtists, withoutAccents, withoutTopic, wordsOnly } from '../names';
 
 const LATIN = new Map(
   (
@@ -16,19 +9,10 @@ const LATIN = new Map(
     .map((pair) => pair.split(':') as [string, string]),
 );
 
-/** Words of a normalised title that say nothing about the recording. */
-const NOISE = new RegExp(
-  `(?<!\\S)(?:\\d{4} remaster(?:ed)?|remaster(?:ed)?(?: \\d{4})?|${UPLOAD_WORDS.matching}|from .*)(?!\\S)`,
-  'g',
-);
-
-const BRACKETED = /[([]([^)\]]*)[)\]]/g;
 /** Beside Cyrillic letters too: "РассветOfficial". */
 const FIRST_NOTE = /\b(?:feat|ft|remaster(?:ed)?|remix|version|official|audio|video|lyrics?)\b/;
 const TITLE_PIECES = /\s[-–—|]\s/;
 const BETWEEN_ARTISTS = betweenArtists(',;/&', 'featuring|feat|ft|with|x|vs');
-
-const tidyBlanks = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 /** For lower-case text, and before any decomposition, which would turn й into и. */
 function transliterate(text: string): string {
@@ -65,25 +49,7 @@ export function splitArtists(credit: string | null | undefined): string[] {
     .filter(Boolean);
 }
 
-/** Some songs are called "Clean", "Music" or "From Eden": where only noise is left, it is the title. */
-function withoutNoise(title: string): string {
-  const bare = matchNorm(
-    title.replace(BRACKETED, (_, inner: string) =>
-      matchNorm(inner).replace(NOISE, ' ').trim() ? ` ${inner} ` : ' ',
-    ),
-  );
-  return tidyBlanks(bare.replace(NOISE, ' ')) || bare || matchNorm(title);
-}
-
-/** The song's own name: without featured artists, upload remarks and an "Artist - " in front. */
-export function cleanTitle(title: string | null | undefined, artists: readonly string[] = []): string {
-  const own = withoutGuests(title ?? '');
-  const [first = '', ...rest] = titlePieces(own);
-  const prefix = matchNorm(first);
-  const isArtist = (name: string) => name !== '' && (prefix.includes(name) || name.includes(prefix));
-  if (rest.length > 0 && prefix !== '' && artists.some(isArtist)) {
-    const song = withoutNoise(rest.join(' '));
-    if (song) return song;
-  }
-  return withoutNoise(own);
+/** "The Kites" and "kites" are written with the same letters. For normalised names. */
+export function compactName(name: string): string {
+  return name.replace(/^the /, '').replaceAll(' ', '');
 }

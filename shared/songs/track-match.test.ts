@@ -1,14 +1,7 @@
 import { expect, test } from 'vitest';
-import {
-  artistScore,
-  cleanTitle,
-  matchNorm,
-  matchQueries,
-  pickBestMatch,
-  scoreCandidate,
-  splitArtists,
-  titleSimilarity,
-} from './track-match';
+import { matchNorm, splitArtists } from './text-match';
+import { titleToMatch } from './title-match';
+import { artistScore, matchQueries, pickBestMatch, scoreCandidate, titleSimilarity } from './track-match';
 
 test.each([
   ['Город', 'gorod'],
@@ -42,8 +35,14 @@ test.each([
   ['Clean', [], 'clean'],
   ['Music (Official Music Video)', [], 'music'],
   ['!!! - Song', ['band'], 'song'],
-])('cleanTitle: %s by %j', (title, artists, clean) => {
-  expect(cleanTitle(title, artists)).toBe(clean);
+  ['Killer Band - Remastered 2011', ['band'], 'killer band'],
+  ['Band - 2014 Remaster', ['band'], 'band'],
+  ['Band - Killer Band - 2014 Remaster', ['band'], 'killer band'],
+  ['Killer Band - Live at the Pier', ['band'], 'killer band live at the pier'],
+  ['Band - 1999', ['band'], '1999'],
+  ['Band & Guest - Music', ['band'], 'music'],
+])('titleToMatch: %s by %j', (title, artists, clean) => {
+  expect(titleToMatch(title, artists)).toBe(clean);
 });
 
 test('titles and artists are close by degrees', () => {
@@ -91,6 +90,30 @@ test.each([
     { title: 'BULLSHIT', artist: 'Nova' },
     true,
     2.2,
+  ],
+  [
+    'a one-word title with a note',
+    { title: 'Drive - Radio Edit', artist: 'Nova', duration: 200 },
+    { title: 'Drive', artist: 'Nova', duration: 203 },
+    true,
+  ],
+  [
+    'a note in French',
+    { title: 'Nova Drive - Remasterisé en 2004', artist: 'Nova', duration: 200 },
+    { title: 'Nova Drive', artist: 'Nova', duration: 203 },
+    true,
+  ],
+  [
+    'an extended mix of another length',
+    { title: 'Drive - Extended Mix', artist: 'Nova', duration: 400 },
+    { title: 'Drive', artist: 'Nova', duration: 200 },
+    false,
+  ],
+  [
+    'a live version of a one-word title',
+    { title: 'Drive - Live at the Pier', artist: 'Nova', duration: 200 },
+    { title: 'Drive', artist: 'Nova', duration: 203 },
+    false,
   ],
   ['a title of noise words', { title: 'Clean', artist: 'Nova' }, { title: 'Nova - Clean (Audio)' }, true],
   ['a title of symbols', { title: '***', artist: 'Nova' }, { title: '???', artist: 'Nova' }, false],

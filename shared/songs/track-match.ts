@@ -1,7 +1,7 @@
 import { leadArtist, withoutGuests } from '../names';
-import { cleanTitle, matchNorm, splitArtists, titlePieces } from './text-match';
-
-export { cleanTitle, matchNorm, splitArtists };
+import { compactName, matchNorm, splitArtists, titlePieces } from './text-match';
+import { titleToMatch } from './title-match';
+import { MATCH_VERSION_WORDS, phrasePattern, withoutRecordingNote } from './title-notes';
 
 type Text = string | null | undefined;
 
@@ -28,44 +28,6 @@ export interface MatchScore {
   dDiff: number | null;
 }
 
-/** A normalised text has a phrase also where its words are glued: "sped up" in "spedup". */
-function phrasePattern(phrase: string): RegExp {
-  return new RegExp(`(?<!\\S)${phrase.replaceAll(' ', ' ?')}(?!\\S)`);
-}
-
-/** What makes an upload another version of a song. */
-export const MATCH_VERSION_WORDS = [
-  'remix',
-  'sped up',
-  'speed up',
-  'slowed',
-  'nightcore',
-  'reverb',
-  '8d',
-  'bass boosted',
-  'bass boost',
-  'cover',
-  'flip',
-  'mashup',
-  'instrumental',
-  'karaoke',
-  'loop',
-  'bootleg',
-  'live',
-  'acoustic',
-  'tribute',
-  'piano version',
-  'reaction',
-  'tutorial',
-  'lesson',
-  'chords',
-  'drum cover',
-  'guitar cover',
-  'lyrics translation',
-  '1 hour',
-  '10 hours',
-].map((phrase) => ({ phrase, pattern: phrasePattern(phrase) }));
-
 function versionsOf(title: Text): string[] {
   const text = matchNorm(title);
   return MATCH_VERSION_WORDS.filter(({ pattern }) => pattern.test(text)).map(({ phrase }) => phrase);
@@ -73,31 +35,32 @@ function versionsOf(title: Text): string[] {
 
 const wordsOf = (text: Text) => [...new Set(matchNorm(text).split(' ').filter(Boolean))];
 
-const compact = (name: string) => name.replace(/^the /, '').replaceAll(' ', '');
+/** Never exact: the lengths have their say then. */
+const CLOSE = 0.85;
 
-/** 1 for the same title; all wanted words inside a longer title are close, never exact. */
+/** 1 for the same title; all wanted words inside a longer title are close. */
 export function titleSimilarity(wanted: Text, found: Text): number {
   const a = wordsOf(wanted);
   const b = wordsOf(found);
   if (a.length === 0 || b.length === 0) return 0;
   if (a.join('') === b.join('')) return 1;
   const hits = a.filter((word) => b.includes(word)).length;
-  return Math.max(hits / Math.max(a.length, b.length), (0.85 * hits) / a.length);
+  return Math.max(hits / Math.max(a.length, b.length), (CLOSE * hits) / a.length);
 }
 
 const channelNames = (candidate: Candidate) => splitArtists(candidate.artist || candidate.uploader);
 
 export function artistScore(wanted: readonly string[], candidate: Candidate): number {
   if (wanted.length === 0) return 0.5;
-  const channels = channelNames(candidate).map(compact);
+  const channels = channelNames(candidate).map(compactName);
   const title = candidate.title ?? '';
   const [first = '', ...rest] = titlePieces(title);
-  const inTitle = rest.length > 0 ? splitArtists(first).map(compact) : [];
+  const inTitle = rest.length > 0 ? splitArtists(first).map(compactName) : [];
   const wholeTitle = matchNorm(title);
 
   let best = 0;
   for (const name of wanted) {
-    const own = compact(name);
+    const own = compactName(name);
     if (channels.includes(own)) return 1;
     const glued = (channel: string) => channel.startsWith(own) || channel.endsWith(own);
     if (own.length >= 4 && channels.some(glued)) best = Math.max(best, 0.9);
@@ -139,12 +102,16 @@ function lengthBonus(dDiff: number | null): number {
 
 export function scoreCandidate(song: WantedSong, candidate: Candidate): MatchScore {
   const names = splitArtists(song.artist);
-  const wantedTitle = cleanTitle(song.title, names);
-  const foundTitle = cleanTitle(uncensor(song.title, candidate.title), [
+  const wantedTitle = titleToMatch(song.title, names);
+  const foundTitle = titleToMatch(uncensor(song.title, candidate.title), [
     ...names,
     ...channelNames(candidate),
   ]);
-  const tSim = titleSimilarity(wantedTitle, foundTitle);
+  const bareTitle = titleToMatch(withoutRecordingNote(song.title ?? '', names), names);
+  const tSim = Math.max(
+    titleSimilarity(wantedTitle, foundTitle),
+    CLOSE * titleSimilarity(bareTitle, foundTitle),
+  );
   const aSim = artistScore(names, candidate);
   const dDiff = lengthDifference(song, candidate);
 

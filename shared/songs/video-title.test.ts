@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { cleanVideoTitle, isMereNote } from './video-title';
+import { isMereNote } from './title-notes';
+import { cleanVideoTitle } from './video-title';
 
 test.each([
   ['Band - Song (Official Video)', 'BandVEVO', 'Song', 'Band', true],
@@ -28,6 +29,10 @@ test.each([
   ['Band - Song [Pier Records]', 'Pier Records', 'Song [Pier Records]', 'Band', true],
   ['Band- Song', 'BandVEVO', 'Song', 'Band', true],
   ['Pre- and Postlude', 'Band', 'Pre- and Postlude', 'Band', false],
+  ['Band - Song (Official Video)', 'Band Music', 'Song', 'Band', true],
+  ['Two Words - Song', 'Two Words with Guest', 'Song', 'Two Words with Guest', false],
+  ['Killer Band - Remastered 2011', 'Band', 'Killer Band - Remastered 2011', 'Band', false],
+  ['Band - Killer Band - Radio Edit', 'Band', 'Killer Band - Radio Edit', 'Band', false],
   ['Re-entry (Videotape)', 'Band', 'Re-entry (Videotape)', 'Band', false],
 ])('"%s" on the channel "%s" is "%s" by "%s"', (video, channel, title, artist, renamed) => {
   expect(cleanVideoTitle(video, channel)).toEqual({ title, artist, renamed });
@@ -37,6 +42,7 @@ test('a note tells about the recording and nothing else', () => {
   const notes = [
     ...['Remastered 2003', 'Official M/V', 'Radio Edit', 'Sped Up + Reverb', 'Drum Cover', 'Live'],
     ...['Original Mix', 'Extended Version', 'Mono', 'Bonus Track', 'Digital Demo', 'Live at the Pier'],
+    ...['Remasterisé en 2004', 'Remasterizado 2009'],
   ];
   const names = ['Radio Ga Ga', 'Live Forever', 'Up', 'Город', '÷', ''];
   expect([...notes, ...names].filter(isMereNote)).toEqual(notes);

@@ -9,25 +9,10 @@ import {
   withoutTopic,
 } from '../names';
 import type { Track } from '../track';
-import { matchNorm } from './text-match';
-import { MATCH_VERSION_WORDS } from './track-match';
+import { matchNorm, splitArtists } from './text-match';
+import { isMereNote, isSongWithNote } from './title-notes';
 
 const UPLOAD_NOTES = notesWith(UPLOAD_WORDS.name, ['([【（', ')\\]】）']);
-/** What the names of recordings are made of, beside a year: "Original Mix", "Bonus Track". */
-const RECORDING =
-  'music|radio|single|album|edit|version|mix|original|extended|digital|demo|mono|stereo|bonus|track|theme';
-const NOTE_WORD = new RegExp(`^(?:${UPLOAD_WORDS.name}|${RECORDING}|\\d+)$`);
-const LIVE_SOMEWHERE = /^live (?:at|in|from|on) /;
-
-/** Whether what follows a title's dash only tells about the recording: "Official Video", "Live in Paris". */
-export function isMereNote(text: string): boolean {
-  const words = matchNorm(text.replace(/m\/v/gi, 'mv'));
-  if (LIVE_SOMEWHERE.test(words)) return true;
-  // "Drum cover" has to go before "cover" does.
-  const versions = MATCH_VERSION_WORDS.toSorted((a, b) => b.phrase.length - a.phrase.length);
-  const rest = versions.reduce((left, { pattern }) => left.replace(new RegExp(pattern, 'g'), ''), words);
-  return words !== '' && rest.split(' ').every((word) => !word || NOTE_WORD.test(word));
-}
 
 /** "Band - Song | New album out now" */
 const ASIDE = /^(.+? [-–—] .+?)\s+[|｜].*$/s;
@@ -63,7 +48,7 @@ export function cleanVideoTitle(videoTitle: string, channel: string) {
     const parts = titleParts(title);
     if (!parts) break;
     const [left, right] = parts;
-    if (isSameName(left, artist)) {
+    if (isSameName(left, artist) && !isSongWithNote(left, right, splitArtists(artist))) {
       [artist, title] = [spelled(left, artist), right];
     } else if (isSameName(right.replace(/[([].*?[)\]]/g, ''), artist)) {
       [artist, title] = [spelled(right, artist), left];
@@ -78,9 +63,19 @@ export function cleanVideoTitle(videoTitle: string, channel: string) {
 /** Channels run names together: the title's "Bon Jovi" tells more than "JonBonJovi", and "Beyoncé" than "beyonce". */
 function spelled(inTitle: string, channel: string): string {
   const name = withoutGuests(inTitle).trim();
+  if (isBeginning(name, channel)) return name;
   const [word, words] = [matchNorm(channel), matchNorm(name)];
   const isPlain = !word.includes(' ') && (word !== words || channel === channel.toLowerCase());
   return isPlain && word.includes(words.replaceAll(' ', '')) ? name : channel;
+}
+
+/** "Nova Music" is Nova's channel, but "Nova & Wren" and "Nova with Wren" are two. */
+function isBeginning(name: string, channel: string): boolean {
+  return (
+    fold(channel.slice(0, name.length)) === fold(name) &&
+    /^\s+[\p{L}\p{N}]/u.test(channel.slice(name.length)) &&
+    splitArtists(channel).length === splitArtists(name).length
+  );
 }
 
 /** A song from YouTube under its own name; any other as it is. */

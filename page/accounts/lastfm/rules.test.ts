@@ -46,6 +46,8 @@ test.each([
   ['MAREN - LOW WATER M/V', 'Word Hub', 'MAREN / LOW WATER'],
   ['Left - Right (Remastered 2003)', 'Someone', 'Someone / Left - Right'],
   ['Avalon - Remastered 2003', 'Roxy Music', 'Roxy Music / Avalon - Remastered 2003'],
+  ['Maren - Low Water (Official Video)', 'Maren Music', 'Maren / Low Water'],
+  ['Killer Maren - Remastered 2011', 'Maren', 'Maren / Killer Maren - Remastered 2011'],
   ['Song (Official Video HD)', 'A (feat. B)', 'A / Song'],
   ['Low Water (Clip officiel) [Live]', 'Maren', 'Maren / Low Water [Live]'],
   ['Kite Republic – Thermals (4K Remaster)', 'kiterepublic', 'Kite Republic / Thermals'],

@@ -8,6 +8,7 @@ test.each([
   [{ title: 'A - B - C' }, 'A', 'B - C'],
   [{ title: 'A - B - C', uploader: 'Various Artists - Topic' }, 'A', 'B - C'],
   [{ title: 'A - B - C', channel: 'a' }, 'a', 'B - C'],
+  [{ title: 'A - 2014 Remaster', channel: 'A' }, 'A', 'A - 2014 Remaster'],
   [{ title: 'A - B - C', artists: ['X', null, 'Y'], channel: 'a' }, 'X, Y', 'A - B - C'],
   [{ title: null, artist: null }, 'unknown artist', 'untitled'],
 ])('an upload %j is by "%s" and called "%s"', (entry, artist, title) => {

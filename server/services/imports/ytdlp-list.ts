@@ -1,5 +1,7 @@
 import type { ImportedList } from '../../../shared/imports';
 import { ledBy, withoutTopic } from '../../../shared/names';
+import { splitArtists } from '../../../shared/songs/text-match';
+import { isSongWithNote } from '../../../shared/songs/title-notes';
 import type { Platform, Track } from '../../../shared/track';
 import { at, firstText, listAt, namesAt, numberAt, textAt } from '../../catalogue/json';
 import { stillAddress } from '../../catalogue/youtube-ids';
@@ -77,7 +79,9 @@ function namesOf(entry: unknown): Pick<Track, 'title' | 'artist'> {
   if (!others.length) return { title, artist };
   const rest = others.join(' - ').trim() || title;
   if (/^(unknown artist|various artists|)$/i.test(artist)) return { title: rest, artist: first.trim() };
-  return { title: first.trim().toLowerCase() === artist.toLowerCase() ? rest : title, artist };
+  const isArtist =
+    first.trim().toLowerCase() === artist.toLowerCase() && !isSongWithNote(first, rest, splitArtists(artist));
+  return { title: isArtist ? rest : title, artist };
 }
 
 function pictureOf(entry: unknown): string {
