@@ -3,12 +3,20 @@
 import { createHash } from 'node:crypto';
 import type { Session } from 'electron';
 import { origins } from '../../server/outside/origins';
+import { messageOf } from '../../server/services/clean-text';
 import type { GoogleImportOptions } from '../../shared/bridge/records';
 
 export type Browse = (request: { browseId: string } | { continuation: string }) => Promise<unknown>;
 
 /** The page shows the sign-in again after this one. */
 export class NotLoggedIn extends Error {}
+
+/** The network has gone, or YouTube says nothing. */
+export class NoAnswer extends Error {}
+
+function tellNoAnswer(cause: unknown): never {
+  throw new NoAnswer(`YouTube gave no answer: ${messageOf(cause)}`);
+}
 
 export const LIMITS = {
   likePages: 60,
@@ -36,7 +44,7 @@ export function createBrowse(
   let requests = 0;
   return async (request) => {
     if (++requests > LIMITS.requests) throw new Error('The library is too big to read at once');
-    const answer = await partition.fetch(`${origin}/youtubei/v1/browse?prettyPrint=false`, {
+    const asked = partition.fetch(`${origin}/youtubei/v1/browse?prettyPrint=false`, {
       method: 'POST',
       credentials: 'include',
       signal: AbortSignal.timeout(TIMEOUT_MS),
@@ -50,9 +58,10 @@ export function createBrowse(
       },
       body: JSON.stringify({ context: { client: { ...client, hl: 'en' } }, ...request }),
     });
+    const answer = await asked.catch(tellNoAnswer);
     if (answer.status === 401 || answer.status === 403) throw new NotLoggedIn('Google refused: log in again');
     if (!answer.ok) throw new Error(`YouTube answered ${answer.status}`);
-    const text = await answer.text();
+    const text = await answer.text().catch(tellNoAnswer);
     if (text.length > LONGEST_ANSWER) throw new Error('YouTube sent too much data');
     return JSON.parse(text);
   };

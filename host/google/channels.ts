@@ -5,7 +5,7 @@ import type { GoogleImportResult, LooseRecord } from '../../shared/bridge/record
 import { handle } from '../bridge/handle';
 import { logError } from '../system/logger';
 import { mainWindow } from '../window/main-window';
-import { createBrowse, NotLoggedIn } from './browse';
+import { createBrowse, NoAnswer, NotLoggedIn } from './browse';
 import { readLibrary } from './library';
 import { googleSession, isSignedIn, partitionFor, signInOf } from './partition';
 import { login, logout } from './sign-in';
@@ -51,6 +51,7 @@ async function importLibrary(options: LooseRecord): Promise<GoogleImportResult> 
   } catch (failure) {
     logError('The Google library could not be read', failure);
     const error = messageOf(failure).slice(0, 200) || "Couldn't read the library";
-    return { success: false, ...(failure instanceof NotLoggedIn && { code: 'not_logged_in' }), error };
+    if (failure instanceof NotLoggedIn) return { success: false, code: 'not_logged_in', error };
+    return { success: false, ...(failure instanceof NoAnswer && { code: 'no_answer' }), error };
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { createBrowse, LIMITS, NotLoggedIn } from './browse';
+import { createBrowse, LIMITS, NoAnswer, NotLoggedIn } from './browse';
 import { readLibrary } from './library';
 
 vi.mock('../system/logger', () => ({ logError: () => {} }));
@@ -9,11 +9,12 @@ const row = (number: number, rest = {}) => ({ playlistVideoRenderer: { videoId: 
 const more = (token: string) => ({ continuationCommand: { token } });
 const card = (playlistId: string) => ({ gridPlaylistRenderer: { playlistId } });
 
-/** Pages by their id or continuation; a number is a status. */
+/** Pages by their id or continuation; a number is a status, and "offline" no answer at all. */
 function read(pageOf: (name: string) => unknown, parts = {}) {
   const fetch = async (_address: unknown, init?: RequestInit) => {
     const { browseId, continuation } = JSON.parse(String(init?.body));
     const page = pageOf(browseId ?? continuation) ?? [];
+    if (page === 'offline') throw new TypeError('fetch failed');
     return typeof page === 'number' ? new Response('', { status: page }) : Response.json(page);
   };
   const options = { platform: 'youtube', doLikes: true, doPlaylists: true, ...parts } as const;
@@ -68,6 +69,7 @@ test("only the listener's own playlists are read, and a broken one is left empty
     { id: 'PLgood', tracks: [{ id: idOf(1) }] },
   ]);
   await expect(readPages({ FEplaylist_aggregation: [card('PLa')], VLPLa: 401 })).rejects.toThrow(NotLoggedIn);
+  await expect(readPages({ VLLL: 'offline' })).rejects.toThrow(NoAnswer);
 });
 
 test('an endless library ends with the budget of requests', async () => {

@@ -102,7 +102,7 @@ export interface GooglePlaylist {
 
 export type GoogleImportResult =
   | { success: true; likes: Track[]; playlists: GooglePlaylist[] }
-  | { success: false; code?: string; error: string };
+  | { success: false; code?: 'not_logged_in' | 'no_answer'; error: string };
 
 export type MediaCommand = 'toggle' | 'next' | 'prev' | 'stop';
 

@@ -163,6 +163,9 @@ describe.runIf(inWorld)('importing a whole library', () => {
     expect(await storedPlaylists(page)).toHaveLength(4);
 
     await open();
+    await world.trouble('music.youtube.com/youtubei/v1/browse', { refused: true });
+    expect(await run(dialog)).toBe("Couldn't read your library. Check your connection and try again.");
+    await world.reset();
     await dialog.getByRole('button', { name: 'Log out' }).click();
     await dialog.getByText('Not connected').waitFor();
     expect(await dialog.locator('[data-action]').isDisabled()).toBe(true);

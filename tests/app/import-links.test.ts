@@ -98,20 +98,6 @@ describe.runIf(inWorld)('importing a link', () => {
   });
 
   test.each([
-    ['Apple Music', linksTo(short).apple, short, 'Imported 12 tracks'],
-    ['YouTube', linksTo(short).yandex, short, 'Imported 12 tracks.'],
-    ['Spotify', linksTo(long).spotify, long, 'Imported 260 tracks.'],
-  ])('%s: the songs of %s are found in their order', async (service, link, list, words) => {
-    const dialog = await openImport(page, service);
-    await pasteLink(dialog, link);
-    expect(await endOf(dialog)).toBe(words);
-    expect(titlesOf((await newest())?.tracks)).toEqual(titlesOf(list.songs));
-    // Nobody plays what an import finds, and YouTube takes many lookups for a robot's.
-    expect(await world.asked('www.youtube.com/youtubei/v1/player')).toEqual([]);
-    expect(await world.asked('yt-dlp')).toEqual([]);
-  });
-
-  test.each([
     ['YouTube', linksTo(short).youtube, short.songs.map(videoOf)],
     [
       'YouTube Music',
@@ -125,6 +111,21 @@ describe.runIf(inWorld)('importing a link', () => {
     await dialog.waitFor({ state: 'detached' });
     await readToast(page, `Imported ${uploads.length} tracks`);
     expect((await newest())?.tracks.map(({ id }) => id)).toEqual(uploads.map(({ id }) => String(id)));
+    expect(await page.evaluate(() => window.PlovikCore?.state.platform)).toBe('youtube');
+  });
+
+  test.each([
+    ['Apple Music', linksTo(short).apple, short, 'Imported 12 tracks'],
+    ['YouTube', linksTo(short).yandex, short, 'Imported 12 tracks.'],
+    ['Spotify', linksTo(long).spotify, long, 'Imported 260 tracks.'],
+  ])('%s: the songs of %s are found in their order', async (service, link, list, words) => {
+    const dialog = await openImport(page, service);
+    await pasteLink(dialog, link);
+    expect(await endOf(dialog)).toBe(words);
+    expect(titlesOf((await newest())?.tracks)).toEqual(titlesOf(list.songs));
+    // Nobody plays what an import finds, and YouTube takes many lookups for a robot's.
+    expect(await world.asked('www.youtube.com/youtubei/v1/player')).toEqual([]);
+    expect(await world.asked('yt-dlp')).toEqual([]);
   });
 
   test('songs that their service would not describe are counted', async () => {

@@ -13,6 +13,7 @@ export type OnProgress = (done: number, total: number) => void;
 
 /** The songs that were found, in the order of the list, and what became of the others. */
 export type Matches = Track[] & {
+  source: SearchPlatform;
   failStats: {
     /** No search answered for them. */
     errors: number;
@@ -80,7 +81,8 @@ export async function matchPart(
   const found = results.flat();
   const errors = failures.length;
   const nomatch = songs.length - found.length - errors;
-  return Object.assign(found, { failStats: { errors, nomatch, commonError: mostFrequent(failures) } });
+  const failStats = { errors, nomatch, commonError: mostFrequent(failures) };
+  return Object.assign(found, { source, failStats });
 }
 
 /** There is a `failure` only where not one search answered. */

@@ -8,8 +8,9 @@ import { guardedFetch, RefusedAddress, readBody } from '../../outside/guarded-fe
 import { DESKTOP_BROWSER } from '../../outside/origins';
 import { isRedirect } from '../../outside/request';
 import { MOST_BYTES } from '../../outside/request-text';
+import { messageOf } from '../clean-text';
 import { readApplePage } from './apple-page';
-import { classed, type Outcome, refusal, webAddress } from './outcome';
+import { classed, type Outcome, refusal, webAddress, withScheme } from './outcome';
 
 const HOSTS = ['music.apple.com', 'itunes.apple.com'];
 /** Its songs stand at the end of some megabytes. */
@@ -26,18 +27,23 @@ const BY_STATUS: Record<number, Outcome> = {
 export async function handleAppleImport({
   query,
 }: Asked<'GET /api/apple-import'>): Reply<'GET /api/apple-import'> {
-  return readLink((query.url ?? '').trim());
+  return readLink(withScheme(query.url ?? ''));
 }
 
-async function readLink(typed: string): Promise<Outcome> {
-  const link = /^[a-z][a-z\d+.-]*:\/\//i.test(typed) ? typed : `https://${typed}`;
+async function readLink(link: string): Promise<Outcome> {
   if (!HOSTS.includes(webAddress(link)?.hostname ?? '')) return refusal(400, 'Not an Apple Music link');
   const { id = '', stores = [] } = linkedAlbum(link) ?? {};
+  let missing: Outcome = refusal(400, 'Invalid Apple Music playlist URL');
   for (const store of stores) {
-    const album = await readAlbum(id, store);
-    if (album) return album;
+    try {
+      const album = await readAlbum(id, store);
+      if (album) return album;
+    } catch (error) {
+      log('warn', `iTunes did not tell the album of ${link}`, error);
+      missing = messageOf(error) === 'HTTP 429' ? classed(429, 'rate_limit') : classed(504, 'network');
+    }
   }
-  if (!PLAYLIST_LINK.test(link)) return refusal(400, 'Invalid Apple Music playlist URL');
+  if (!PLAYLIST_LINK.test(link)) return missing;
   return readPlaylist(link).catch((error) => {
     log('error', `Apple import failed: ${link}`, error);
     const isOdd = error instanceof TooManyRedirects || isBadAddress(error);
@@ -51,7 +57,7 @@ class TooManyRedirects extends Error {}
 const isBadAddress = (error: unknown) => error instanceof RefusedAddress && error.reason === 'bad address';
 
 async function readAlbum(id: string, country: string): Promise<Outcome | undefined> {
-  const results = await askItunes('lookup', { id, ...ALL_SONGS }, country).catch(() => []);
+  const results = await askItunes('lookup', { id, ...ALL_SONGS }, country);
   const collection = results.find(isKind('collection'));
   const album = albumOf(collection);
   const tracks = results.filter(isKind('track')).map((song) => ({

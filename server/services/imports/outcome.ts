@@ -21,6 +21,12 @@ export function countUnread<Song>(list: ImportedList<Song>, listed: number): Imp
   return unread > 0 ? { ...list, unread } : list;
 }
 
+/** Browsers show addresses without their beginning, and people type them so. */
+export function withScheme(typed: string): string {
+  const link = typed.trim();
+  return /^[a-z][a-z\d+.-]*:\/\//i.test(link) ? link : `https://${link}`;
+}
+
 /** The link as an address, where it is one of the web. */
 export function webAddress(link: string): URL | undefined {
   const url = URL.canParse(link) ? new URL(link) : undefined;

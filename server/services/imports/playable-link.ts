@@ -5,14 +5,14 @@ import { log } from '../../core';
 import type { Asked, Reply } from '../../handler';
 import { testedAddress } from '../../stream/ytdlp-lookup';
 import { messageOf } from '../clean-text';
-import { isOnDomain, type Outcome, refusal, webAddress } from './outcome';
+import { isOnDomain, type Outcome, refusal, webAddress, withScheme } from './outcome';
 import { soundcloudImport } from './soundcloud-set';
 import { type LinkPlatform, listThroughYtDlp } from './ytdlp-list';
 
 export async function handlePlaylistImport({
   query,
 }: Asked<'GET /api/playlist-import'>): Reply<'GET /api/playlist-import'> {
-  return readLink(query.url ?? '');
+  return readLink(withScheme(query.url ?? ''));
 }
 
 function platformOf(url: URL): LinkPlatform | undefined {
@@ -24,7 +24,7 @@ function platformOf(url: URL): LinkPlatform | undefined {
 async function readLink(link: string): Promise<Outcome<Track>> {
   const url = webAddress(link);
   const platform = url && platformOf(url);
-  const address = platform && (await testedAddress(link.trim()).catch(() => ''));
+  const address = platform && (await testedAddress(link).catch(() => ''));
   if (!address) return refusal(400, 'Unsupported link');
 
   if (platform === 'soundcloud') {

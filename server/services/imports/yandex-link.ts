@@ -7,7 +7,7 @@ import { fetchWithTimeout, log, safeJsonParse } from '../../core';
 import type { Asked, Reply } from '../../handler';
 import { origins } from '../../outside/origins';
 import { messageOf } from '../clean-text';
-import { classed, countUnread, type Outcome, refusal } from './outcome';
+import { classed, countUnread, type Outcome, refusal, withScheme } from './outcome';
 import {
   parseYandexLink,
   type YandexList,
@@ -30,7 +30,7 @@ const NETWORK_WORDS = /timeout|abort|fetch|network|dns|econn|etimedout|terminate
 export async function handleYandexImport({
   query,
 }: Asked<'GET /api/yandex-import'>): Reply<'GET /api/yandex-import'> {
-  return readLink(query.url ?? '');
+  return readLink(withScheme(query.url ?? ''));
 }
 
 async function readLink(text: string): Promise<Outcome> {

@@ -24,6 +24,10 @@ const withHole = (entries: unknown[], hole: unknown): unknown[] =>
 
 const coverOf = ({ songs }: Playlist): string => googlePicture(songs[0]?.album.cover ?? '', 300);
 
+/** Old records stand there as their last remaster, and say so in every title. */
+export const nameOnSpotify = ({ title, album }: Song): string =>
+  album.day < '1980' ? `${title} - ${album.day < '1975' ? '2011 Remaster' : 'Remasterisé en 2004'}` : title;
+
 export const spotify: Service = {
   hosts: ['open.spotify.com'],
   answer({ path }) {
@@ -46,7 +50,7 @@ function embedData(playlist: Playlist): unknown {
     coverArt: { sources: [{ url: coverOf(playlist) }] },
     trackList: playlist.songs.slice(0, ON_EMBED_PAGE).map((song) => ({
       uri: `spotify:track:${song.id}`,
-      title: song.title,
+      title: nameOnSpotify(song),
       subtitle: credit(song),
       duration: song.seconds * 1000,
     })),
@@ -65,7 +69,7 @@ export const spotifyPartner: Service = {
     const listed = playlist.songs.map((song) => ({
       itemV2: {
         data: {
-          name: song.title,
+          name: nameOnSpotify(song),
           trackDuration: { totalMilliseconds: song.seconds * 1000 },
           artists: { items: song.artists.map(({ name }) => ({ profile: { name } })) },
           albumOfTrack: { artists: { items: [{ profile: { name: song.album.artist.name } }] } },
@@ -149,7 +153,7 @@ const NO_SONGS = [
 
 const entryOf = (song: Song) => ({
   track: {
-    name: song.title,
+    name: nameOnSpotify(song),
     type: 'track',
     duration_ms: song.seconds * 1000,
     artists: song.artists.map(({ name }) => ({ name })),

@@ -44,7 +44,9 @@ export class GoogleAccount {
     dialog.say(T('Reading your library…'));
     const options = { profile: PlovikProfiles.id, platform, doLikes, doPlaylists };
     const library = await window.hostAPI?.googleImportLibrary(options).catch(reportError);
-    if (!library) return { failed: T("Couldn't read your library. Check your connection and try again.") };
+    if (!library || (!library.success && library.code === 'no_answer')) {
+      return { failed: T("Couldn't read your library. Check your connection and try again.") };
+    }
     if (!library.success && library.code === 'not_logged_in') {
       this.show(false);
       return { failed: T('Google logged SELVO out. Log in again.') };

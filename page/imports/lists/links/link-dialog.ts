@@ -5,7 +5,6 @@ import type { Track } from '../../../../shared/track';
 import { importSharedPlaylist } from '../../../library/sharing/open-link';
 import { PlovikShare } from '../../../library/sharing/plovik-share';
 import { byId } from '../../../shell/elements';
-import { set } from '../../../shell/storage/settings';
 import { showToast } from '../../../shell/toasts';
 import { I18N, T, Tf } from '../../../shell/words';
 import { importedOf } from '../batch-import';
@@ -24,12 +23,7 @@ const WORDS = {
 
 export type LinkPlatform = keyof typeof WORDS;
 
-const YANDEX_LINK = /^https?:\/\/(?:[\w-]+\.)*music\.yandex\.[a-z]/i;
-const SOURCES = [
-  { platform: 'soundcloud', host: /soundcloud\.com/i },
-  { platform: 'ytmusic', host: /music\.youtube\.com/i },
-  { platform: 'youtube', host: /youtube\.com|youtu\.be/i },
-] as const;
+const YANDEX_LINK = /^(?:https?:\/\/)?(?:[\w-]+\.)*music\.yandex\.[a-z]/i;
 
 const PLAYABLE: LinkReader = { provider: 'link', path: '/api/playlist-import' };
 
@@ -39,7 +33,8 @@ const YANDEX: NamedSource = {
   defaultName: 'Yandex Music playlist',
   summary({ list, matches, added }) {
     const missing = list.tracks.length - matches.length;
-    const missingNote = missing ? ` ${Tf('{0} not found on YouTube.', [missing])}` : '';
+    const words = matches.source === 'soundcloud' ? '{0} not found.' : '{0} not found on YouTube.';
+    const missingNote = missing ? ` ${Tf(words, [missing])}` : '';
     return `${importedOf(added)}.${missingNote}${unreadNote(list)}`;
   },
 };
@@ -68,11 +63,8 @@ export function wireLinkImport(): (wanted: LinkPlatform) => void {
     },
   });
   return (wanted) => {
-    // A running import keeps its dialog, and the source that its songs are searched on.
-    if (!dialog.isRunning) {
-      platform = wanted;
-      if (platform !== 'yandex') set('platform', platform);
-    }
+    // A running import keeps its dialog.
+    if (!dialog.isRunning) platform = wanted;
     dialog.open();
   };
 }
@@ -96,8 +88,6 @@ async function importAnyLink(dialog: ImportDialog, platform: LinkPlatform): Prom
   if (YANDEX_LINK.test(link) || (platform === 'yandex' && /yandex\./i.test(link))) {
     return importNamedLink(dialog, YANDEX);
   }
-  const source = SOURCES.find(({ host }) => host.test(link));
-  if (source) set('platform', source.platform);
   return importLink<Track>(dialog, PLAYABLE, (list, target) => {
     const added = addImportedTracks(target, list);
     if (added !== null) {
