@@ -76,6 +76,29 @@ describe.runIf(inWorld)('around the music', () => {
     }
   });
 
+  test('the search begins where the tabs end, in a language of long words too', async () => {
+    const words = page.locator('.sidebar .nav-label');
+    const english = await words.allTextContents();
+    const write = (texts: string[]) =>
+      words.evaluateAll((labels, texts) => {
+        for (const [index, label] of labels.entries()) label.textContent = texts[index] ?? '';
+      }, texts);
+    const gap = () =>
+      page.evaluate(() => {
+        const [last, search] = ['#btn-toggle-playlists-drawer', '#search-box'].map((box) =>
+          document.querySelector(box)?.getBoundingClientRect(),
+        );
+        return Number(search?.left) - Number(last?.right);
+      });
+    await write(english.map(() => 'Einstellungen'));
+    for (const width of [761, 880, 1024, 1279]) {
+      await page.setViewportSize({ width, height: 889 });
+      await expect.poll(gap, { message: `${width} px` }).toBeGreaterThanOrEqual(12);
+    }
+    await write(english);
+    await page.setViewportSize({ width: 1422, height: 889 });
+  });
+
   test('the bell marks what is new, shows it as text, and claims Escape', async () => {
     await page.locator('#btn-news.has-news').waitFor();
     await world.trouble(`${MAKER}/api/news`, { status: 503, times: 1 });
