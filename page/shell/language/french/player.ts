@@ -78,7 +78,8 @@ export const player = {
     'Enregistre automatiquement la haute qualité, les effets et le préréglage actif',
   'Smooth preset transitions': 'Transitions douces entre préréglages',
   'Show explicit tag [E] on songs': 'Signaler les titres explicites par [E]',
-  Blocked: 'Bloqués',
+  Blocked: 'Bloqué',
+  'Block list': 'Liste de blocage',
   'Blocked artists and songs': 'Artistes et titres bloqués',
   'Skipped when the queue moves on and kept out of My Wave and the mixes. Tap one to unblock it':
     'Ils sont ignorés dans la file d’attente et écartés de Ma Vague et des mix. Clique sur l’un d’eux pour le débloquer',
