@@ -5,6 +5,7 @@ import type { Track } from '../../shared/track';
 import { matchSpotifyTracks } from '../imports/lists/matching';
 import { openPlaylistDetail } from '../library/playlists/playlist-page';
 import {
+  addToPlaylist,
   appendPlaylist,
   createPlaylist,
   playlistOf,
@@ -62,7 +63,7 @@ export function createCore() {
       state.playlists = state.playlists.filter((playlist) => playlist.id !== id);
       savePlaylists();
     },
-    addToPlaylist,
+    addToPlaylist: addOne,
     removeFromPlaylist,
     playNextInQueue: queueNext,
     addToQueue: (track: Track) => queueLater([track]),
@@ -106,11 +107,10 @@ function addPlaylist(name: string, tracks: readonly Track[] = []): Playlist | nu
   return appendPlaylist({ id: `pl_${time}`, name, tracks: [...tracks] });
 }
 
-function addToPlaylist(id: string, track: Track): boolean {
+function addOne(id: string, track: Track): boolean {
   const playlist = playlistOf(id);
   if (!playlist || playlist.tracks.some((other) => isSameTrack(other, track))) return false;
-  playlist.tracks.push(track);
-  return savePlaylists(() => playlist.tracks.pop());
+  return addToPlaylist(playlist, [track]);
 }
 
 function removeFromPlaylist(id: string, track: Track): void {

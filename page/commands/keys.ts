@@ -47,7 +47,7 @@ const WITH_SHIFT: Record<string, () => void> = {
 
 const NOT_TYPED_INTO = ['range', 'checkbox', 'radio', 'button', 'submit', 'color'];
 const PRESSED_BY_SPACE =
-  'button, a[href], summary, [role="button"], [role="switch"], [role="tab"], [role="menuitem"], ' +
+  'button, a[href], summary, [role="button"], [role="switch"], [role="tab"], [role="menuitem"], [role="checkbox"], ' +
   'input[type="checkbox"], input[type="radio"]';
 
 /** Tab has moved the focus since the pointer last did. */

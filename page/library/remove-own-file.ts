@@ -6,6 +6,7 @@ import { dropFromQueue } from '../player/queue/queue';
 import { api } from '../shell/api';
 import { replaceFavorites } from '../shell/favorites/favorites';
 import { state } from '../shell/state';
+import { tellStorageFull } from '../shell/storage/stored-lists';
 import { showToast } from '../shell/toasts';
 import { Tm } from '../shell/words';
 import { renderLocalView } from './local-files';
@@ -15,12 +16,15 @@ import type { RowSong } from './songs/track-row';
 
 /** The song also leaves the queue, where Next would find it, and the list in which the listener removed it. */
 export async function removeOwnFile({ track, context }: Pick<RowSong, 'track' | 'context'>): Promise<void> {
+  const isGone = ({ id, platform }: Track) => id === track.id && platform === 'local';
+  const returnToList = dropFromList(context, isGone);
+  if (!returnToList) return;
   if (!(await markRemoved(track.id, true))) {
+    returnToList();
     showToast(Tm("Couldn't remove the file. Try again in a moment."), 'error');
     return;
   }
-  const isGone = ({ id, platform }: Track) => id === track.id && platform === 'local';
-  const returns = [dropFromQueue(isGone), dropFromList(context, isGone)];
+  const returnToQueue = dropFromQueue(isGone);
   state.localTracks = state.localTracks.filter((song) => !isGone(song));
   await renderLocalView(false);
 
@@ -29,7 +33,8 @@ export async function removeOwnFile({ track, context }: Pick<RowSong, 'track' | 
       showToast(Tm("Couldn't bring the file back"), 'error', null, { label: Tm('Undo'), run: undo });
       return;
     }
-    for (const comeBack of returns) comeBack();
+    returnToQueue();
+    returnToList();
     await renderLocalView();
   };
   offerUndo('Removed from library', {
@@ -51,12 +56,12 @@ async function markRemoved(id: string, isRemoved: boolean): Promise<boolean> {
   }
 }
 
-/** Answers how the song returns to its place. */
-function dropFromList(context: RowSong['context'], isGone: (song: Track) => boolean): () => void {
+/** Answers how the song returns to its place; null where the storage didn't let it go, which the listener was told. */
+function dropFromList(context: RowSong['context'], isGone: (song: Track) => boolean): (() => void) | null {
   const list = listOf(context);
   const before = [...(list?.songs() ?? [])];
   if (!before.some(isGone)) return () => {};
-  list?.keep(before.filter((song) => !isGone(song)));
+  if (!list?.keep(before.filter((song) => !isGone(song)))) return null;
   return () => {
     let songs = list?.songs() ?? [];
     for (const [place, song] of before.entries()) {
@@ -67,21 +72,34 @@ function dropFromList(context: RowSong['context'], isGone: (song: Track) => bool
 }
 
 interface List {
-  songs(): Track[];
-  keep(songs: Track[]): void;
+  songs(): readonly Track[];
+  /** False where the storage refused, and the old list is back. */
+  keep(songs: readonly Track[]): boolean;
 }
 
 function listOf(context: RowSong['context']): List | null {
-  if (context === 'history') return { songs: () => state.history, keep: setHistory };
-  if (context === 'favorites') return { songs: () => [...state.favorites], keep: replaceFavorites };
+  if (context === 'history') return { songs: () => state.history, keep: keepHistory };
+  if (context === 'favorites') return { songs: () => state.favorites, keep: replaceFavorites };
   const { id = null } = (context === 'playlist' && currentPlaylist()) || {};
   return id === null
     ? null
     : { songs: () => playlistOf(id)?.tracks ?? [], keep: (songs) => keepPlaylist(id, songs) };
 }
 
-function keepPlaylist(id: string, songs: Track[]): void {
+function keepHistory(songs: readonly Track[]): boolean {
+  const before = state.history;
+  if (setHistory(songs)) return true;
+  setHistory(before);
+  tellStorageFull();
+  return false;
+}
+
+function keepPlaylist(id: string, songs: readonly Track[]): boolean {
   const playlist = playlistOf(id);
-  if (playlist) playlist.tracks = songs;
-  savePlaylists();
+  if (!playlist) return true;
+  const { tracks } = playlist;
+  playlist.tracks = [...songs];
+  return savePlaylists(() => {
+    playlist.tracks = tracks;
+  });
 }

@@ -27,7 +27,7 @@ import { setUpBeat } from './songs/beat';
 import { setupMultiSelectControls } from './songs/multi-select';
 import { renderHistoryView, setUpPlayViews } from './songs/play-views';
 import { setUpRowEvents } from './songs/row-events';
-import { highlightPlayingRow, showCovers, showHearts, showNewName } from './songs/row-marks';
+import { highlightPlayingRow, showCovers, showHearts, showLength, showNewName } from './songs/row-marks';
 import { setUpSongMenu } from './songs/song-menu';
 import { setUpViewPlaces } from './view-places';
 
@@ -68,6 +68,7 @@ export function setUpLibrary(): void {
   });
   on('plovik:song-art', showCovers);
   on('plovik:song-renamed', showNewName);
+  on('plovik:song-measured', showLength);
   on('plovik:favorites', showHearts);
   whenChanged(['smallCovers'], resizeSongCovers);
   whenReloaded(['varnoli_favorites'], showRereadFavorites);

@@ -198,9 +198,11 @@ function correctDuration(): void {
   if (!track || !Number.isFinite(duration) || duration <= 1) return;
   const seconds = Math.round(duration);
   if (Math.abs(seconds - (track.duration || 0)) > 1.5) {
-    const copies = [...state.queue, ...state.playlists.flatMap(({ tracks }) => tracks ?? [])];
+    const listed = state.playlists.flatMap(({ tracks }) => tracks ?? []);
+    const copies = [...state.queue, ...state.favorites, ...listed];
     for (const copy of copies) if (isSameId(copy, track)) copy.duration = seconds;
     track.duration = seconds;
+    emit('plovik:song-measured', track);
   }
   if (el.timeDuration) el.timeDuration.textContent = formatDuration(seconds);
 }

@@ -45,6 +45,8 @@ export interface PageEvents {
   'plovik:song-shown': Track;
   /** The listener corrected a song's title or artist. */
   'plovik:song-renamed': Track;
+  /** The sound of this song told its length, which nobody knew or the catalogue had wrong. */
+  'plovik:song-measured': Track;
   /** The listener gave a song another cover or banner, here or on another device. */
   'plovik:song-art': undefined;
   /** The audio element was set going. */

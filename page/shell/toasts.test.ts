@@ -37,6 +37,33 @@ test('a toast with a button takes the place of all others, and its press counts 
   expect(shown()).toBeNull();
 });
 
+test('Tab leads to the button of a toast, which waits there, and on from where the focus was', () => {
+  document.body.insertAdjacentHTML('beforeend', '<button id="row"></button><button id="next"></button>');
+  const focused = () => document.activeElement?.id || document.activeElement?.textContent;
+  const tab = (shiftKey = false) => {
+    const event = new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(event);
+    // Else the engine moves the focus on from there.
+    return `${focused()}${event.defaultPrevented ? '' : ' →'}`;
+  };
+  document.getElementById('row')?.focus();
+  const gone = vi.fn();
+  showToast('Removed', 'info', 6000, { label: 'Undo', run() {}, gone });
+  expect([tab(), tab(true), tab()]).toEqual(['Undo', 'row', 'Undo']);
+  vi.advanceTimersByTime(60_000);
+  expect(gone).not.toHaveBeenCalled();
+  expect(tab()).toBe('row →');
+  document.getElementById('next')?.focus();
+  expect(tab()).toBe('next →');
+
+  document.getElementById('row')?.focus();
+  tab();
+  shown()?.querySelector('button')?.click();
+  expect(focused()).toBe('row');
+  expect(gone).toHaveBeenCalledOnce();
+  expect(tab()).toBe('row →');
+});
+
 test('the pointer holds a toast, which then has at least half a second left', () => {
   showToast('hello');
   vi.advanceTimersByTime(3300);

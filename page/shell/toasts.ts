@@ -1,5 +1,6 @@
 /** Short messages at the edge of the window, one at a time. */
 
+import { openDialogs } from './dialogs';
 import { byId } from './elements';
 import { icon } from './icons';
 import { I18N, type TranslatableMessage } from './words';
@@ -11,6 +12,10 @@ export type ToastMessage = string | TranslatableMessage;
 export interface ToastAction {
   label: ToastMessage;
   run: () => void;
+  /** The button has left the page, whether it was pressed or not. */
+  gone?: () => void;
+  /** Takes the toast away early. */
+  signal?: AbortSignal;
 }
 
 interface Toast {
@@ -30,7 +35,7 @@ const ICONS: Partial<Record<ToastKind, string>> = { success: 'success', warning:
 
 let waiting: Toast[] = [];
 let busy = false;
-let dismissShown: (() => void) | null = null;
+let shown: { toast: Toast; dismiss: () => void } | null = null;
 
 export function showToast(
   message: ToastMessage | null | undefined,
@@ -39,13 +44,12 @@ export function showToast(
   action: ToastAction | null = null,
 ): void {
   if (!message) return;
-  if (action) {
-    // Its button is worth something only now.
-    waiting = [];
-    dismissShown?.();
-  }
-  if (waiting.length >= MAX_QUEUED_TOASTS) waiting.shift();
-  waiting.push({ message, kind, durationMs, action });
+  // Its button is worth something only now.
+  if (action) for (const other of [...waiting, shown?.toast]) takeAway(other);
+  if (waiting.length >= MAX_QUEUED_TOASTS) takeAway(waiting[0]);
+  const toast = { message, kind, durationMs, action };
+  waiting.push(toast);
+  action?.signal?.addEventListener('abort', () => takeAway(toast));
   if (busy) return;
   if (typeof message === 'string' || I18N.lang === 'en') {
     showNext();
@@ -54,6 +58,13 @@ export function showToast(
   // Gives its words a moment to arrive, so that it doesn't flash in English.
   busy = true;
   void I18N.ready(message.i18n).then(showNext, showNext);
+}
+
+function takeAway(toast: Toast | undefined): void {
+  if (shown && shown.toast === toast) shown.dismiss();
+  if (!toast || !waiting.includes(toast)) return;
+  waiting = waiting.filter((other) => other !== toast);
+  toast.action?.gone?.();
 }
 
 function showNext(): void {
@@ -80,9 +91,11 @@ function showNext(): void {
   const dismiss = () => {
     if (leaving) return;
     leaving = true;
-    dismissShown = null;
+    shown = null;
     clearTimeout(timer);
     element.classList.add('leaving');
+    stopLeading?.();
+    toast.action?.gone?.();
     const leave = () => {
       if (!element.isConnected) return;
       clearTimeout(fallback);
@@ -93,14 +106,47 @@ function showNext(): void {
     element.addEventListener('animationend', leave);
   };
 
-  if (!toast.action) {
-    element.addEventListener('mouseenter', () => !leaving && pause());
-    element.addEventListener('mouseleave', () => !leaving && resume());
-  }
+  // The pointer often rests there by chance; the focus on the button is none.
+  const [held, left] = toast.action ? ['focusin', 'focusout'] : ['mouseenter', 'mouseleave'];
+  element.addEventListener(held, () => !leaving && pause());
+  element.addEventListener(left, () => !leaving && resume());
   element.addEventListener('click', dismiss);
-  dismissShown = dismiss;
+  shown = { toast, dismiss };
   container.append(element);
+  const button = element.querySelector('button');
+  const stopLeading = button && leadTabTo(button);
   resume();
+}
+
+/**
+ * The toast stands at the end of the page, and doesn't stay long: Tab leads to its button first, and from there on from
+ * where the focus was. Answers how that ends; a button that has the focus then gives it back.
+ */
+function leadTabTo(button: HTMLElement): () => void {
+  let from: EventTarget | null = null;
+  const giveBack = () => {
+    if (from instanceof HTMLElement) from.focus({ preventScroll: true });
+  };
+  const lead = (event: KeyboardEvent) => {
+    const { key, shiftKey, altKey, ctrlKey, metaKey, defaultPrevented } = event;
+    if (key !== 'Tab' || altKey || ctrlKey || metaKey || defaultPrevented || openDialogs().length) return;
+    const { activeElement } = document;
+    if (activeElement === button) {
+      giveBack();
+      if (shiftKey && from !== document.body) event.preventDefault();
+    } else if (!shiftKey && (!from || from === activeElement)) {
+      event.preventDefault();
+      button.focus();
+    }
+  };
+  button.addEventListener('focus', ({ relatedTarget }) => {
+    from = relatedTarget ?? document.body;
+  });
+  window.addEventListener('keydown', lead);
+  return () => {
+    window.removeEventListener('keydown', lead);
+    if (document.activeElement === button) giveBack();
+  };
 }
 
 function build({ message, kind, durationMs, action }: Toast): HTMLElement {

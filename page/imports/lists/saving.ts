@@ -4,7 +4,7 @@ import { getTrackCanonicalId } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { dedupeTracks } from '../../library/playlists/duplicates';
 import { openPlaylistDetail } from '../../library/playlists/playlist-page';
-import { createPlaylist, playlistOf, savePlaylists } from '../../library/playlists/playlists';
+import { addToPlaylist, createPlaylist, playlistOf } from '../../library/playlists/playlists';
 import { emit } from '../../shell/events';
 import { replaceFavorites, stampAddedAt } from '../../shell/favorites/favorites';
 import { SongIndex } from '../../shell/favorites/same-song';
@@ -69,11 +69,13 @@ export function addImportedTracks(
     if (open) openPlaylistDetail(made.id);
     return tracks.length;
   }
-  const before = { tracks: playlist.tracks, cover: playlist.cover };
+  const before = { cover: playlist.cover };
   const held = new Set(playlist.tracks.map(keyOf));
   const added = tracks.filter((track) => !held.has(keyOf(track))).map(stampAddedAt);
-  playlist.tracks = playlist.tracks.concat(added);
   if (cover) playlist.cover ||= cover;
-  if (!savePlaylists(() => Object.assign(playlist, before))) throw new Error(STORAGE_FULL);
+  if (!addToPlaylist(playlist, added)) {
+    Object.assign(playlist, before);
+    throw new Error(STORAGE_FULL);
+  }
   return added.length;
 }

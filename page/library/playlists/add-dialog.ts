@@ -16,7 +16,7 @@ import { sayAdded, songsMissingIn } from './adding';
 import { openCreatePlaylistFor } from './create-dialog';
 import { dedupeTracks } from './duplicates';
 import { playlistItem } from './playlist-lists';
-import { playlistOf, savePlaylists } from './playlists';
+import { addToPlaylist, playlistOf } from './playlists';
 
 let songs: readonly Track[] = [];
 
@@ -58,9 +58,7 @@ function addTo(id: string, wordsForOne: OwnText): void {
     showToast(Tm('Already in "{0}"', [playlist.name]));
     return;
   }
-  playlist.tracks = playlist.tracks.concat(added);
-  if (savePlaylists(() => playlist.tracks.splice(-added.length)))
-    sayAdded(added.length, playlist, wordsForOne);
+  if (addToPlaylist(playlist, added)) sayAdded(added.length, playlist, wordsForOne);
 }
 
 function saveQueue(): void {

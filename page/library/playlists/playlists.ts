@@ -8,6 +8,7 @@ import type { Playlist } from '../../shell/records';
 import { playlistRoom } from '../../shell/rights';
 import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
+import { undoDelete } from './undo';
 
 /** Records are replaced whenever another device's changes arrive: keep the id, and ask again. */
 export function playlistOf(id: string | null): Playlist | undefined {
@@ -60,6 +61,19 @@ export function appendPlaylist(record: Playlist): Playlist | null {
   const playlist = { ...record, name };
   state.playlists.push(playlist);
   return savePlaylists(() => state.playlists.pop()) ? playlist : null;
+}
+
+/**
+ * Puts songs at the end of a playlist. A removal that still waits is over first: it would take out again what the
+ * listener has just put back. Where the storage has no room, it says so, leaves the playlist as it was and answers false.
+ */
+export function addToPlaylist(playlist: Playlist, songs: readonly Track[]): boolean {
+  undoDelete.flush();
+  const { tracks } = playlist;
+  playlist.tracks = tracks.concat(songs);
+  return savePlaylists(() => {
+    playlist.tracks = tracks;
+  });
 }
 
 /** A blank name leaves the old one. */

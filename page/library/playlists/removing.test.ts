@@ -8,7 +8,7 @@ import { createState, state } from '../../shell/state';
 import { reloadFromStorage } from '../../shell/storage/reload';
 import { showToast } from '../../shell/toasts';
 import { removePlaylistDuplicates } from './duplicates';
-import { createPlaylist } from './playlists';
+import { addToPlaylist, createPlaylist } from './playlists';
 import { deleteCurrentPlaylist, removeTrackFromCurrentPlaylist } from './removing';
 import { undoDelete } from './undo';
 
@@ -33,21 +33,18 @@ function sync(...lists: string[]): void {
 }
 
 beforeEach(() => {
-  vi.useFakeTimers();
   createState().currentPlaylistId = 'p0';
   sync('abac', 'z');
 });
 afterEach(() => {
   undoDelete.flush();
-  vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
-test('a removal is stored when its time is over, and cannot be undone then', () => {
+test('a removal is stored when its button is gone, and cannot be undone then', () => {
   remove(2);
-  vi.advanceTimersByTime(6499);
   expect([shown()[0], stored()[0]]).toEqual(['abc', 'abac']);
-  vi.advanceTimersByTime(1);
+  lastToast()[3]?.gone?.();
   undo();
   expect([shown()[0], stored()[0]]).toEqual(['abc', 'abc']);
 });
@@ -58,6 +55,18 @@ test('a second deletion stores the first, and only itself is undone', () => {
   expect([shown(), stored()]).toEqual([['z'], ['aac', 'z']]);
   undo();
   expect(shown()).toEqual(['aac', 'z']);
+});
+
+test('a song that is added again while its removal waits stays, whatever another device does', () => {
+  remove(1);
+  const isOffered = () => lastToast()[3]?.signal?.aborted === false;
+  expect(isOffered()).toBe(true);
+  addToPlaylist(state.playlists[0] as Playlist, songsOf('b'));
+  expect(isOffered()).toBe(false);
+  sync('aacbx');
+  expect(shown()).toEqual(['aacbx']);
+  undo();
+  expect(stored()).toEqual(['aacbx']);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-/** What is deleted leaves the screen at once, and the storage only when the time to take it back is over. */
+/** What is deleted leaves the screen at once, and the storage only when it can't be taken back any more. */
 
 import { showToast } from '../../shell/toasts';
 import { type OwnText, Tm } from '../../shell/words';
@@ -12,37 +12,34 @@ interface Deletion {
 
 const UNDO_MS = 6000;
 
-/** Outlasts the toast, so that its button never outlives what it does. */
-export const undoDelete = createUndoDelete({ delay: UNDO_MS + 500 });
+/** One deletion waits at a time, as long as its button is on the page. */
+let waiting: Deletion | null = null;
+let offer = new AbortController();
 
 export function offerUndo(message: OwnText, deletion: Deletion): void {
-  showToast(Tm(message), 'info', UNDO_MS, { label: Tm('Undo'), run: undoDelete.start(deletion) });
-}
-
-/** One deletion waits at a time; the next one commits it. */
-function createUndoDelete({ delay }: { delay: number }) {
-  let waiting: Deletion | null = null;
-  let timer = 0;
-
-  function take(): Deletion | null {
-    const taken = waiting;
+  undoDelete.flush();
+  waiting = deletion;
+  offer = new AbortController();
+  const take = () => {
+    if (waiting !== deletion) return null;
     waiting = null;
-    clearTimeout(timer);
-    return taken;
-  }
-  const flush = () => take()?.commit();
-
-  return {
-    flush,
-    reapply: () => waiting?.reapply(),
-    /** Answers how to take it back, which does nothing once it is too late. */
-    start(deletion: Deletion): () => void {
-      flush();
-      waiting = deletion;
-      timer = window.setTimeout(flush, delay);
-      return () => {
-        if (waiting === deletion) take()?.undo();
-      };
-    },
+    return deletion;
   };
+  showToast(Tm(message), 'info', UNDO_MS, {
+    label: Tm('Undo'),
+    run: () => take()?.undo(),
+    gone: () => take()?.commit(),
+    signal: offer.signal,
+  });
 }
+
+export const undoDelete = {
+  reapply: () => waiting?.reapply(),
+  /** Commits it at once, and takes its button away. */
+  flush(): void {
+    const deletion = waiting;
+    waiting = null;
+    deletion?.commit();
+    offer.abort();
+  },
+};

@@ -54,6 +54,16 @@ export function showNewName(renamed: Track): void {
   }
 }
 
+/** Once the song has played. */
+export function showLength(measured: Track): void {
+  for (const row of drawnRows()) {
+    const song = songOfRow(row);
+    if (!song || !isSameId(song.track, measured)) continue;
+    song.track.duration = measured.duration;
+    fillTrackRow(row, song);
+  }
+}
+
 export function showSelection(): void {
   for (const row of drawnRows()) showSelected(row);
 }

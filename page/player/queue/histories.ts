@@ -33,10 +33,12 @@ export function refileInHistory(track: Track): void {
   setHistory(state.history.filter((heard) => heard === latest || !isSameTrack(heard, track)));
 }
 
-export function setHistory(tracks: Track[]): void {
+/** False where the storage had no room. The page goes on with the new list. */
+export function setHistory(tracks: readonly Track[]): boolean {
   state.history = tracks.slice(0, MAX_HISTORY);
-  saveList('history');
+  const isSaved = saveList('history');
   emit('plovik:history');
+  return isSaved;
 }
 
 /** Songs without an id are never the same by it. */

@@ -80,6 +80,14 @@ function show(view: ViewName): void {
   content?.classList.toggle('on-artist', view === 'artist');
   content?.classList.toggle('on-album', view === 'album');
   for (const run of followers) run(view);
+  keepFocus(byId(`view-${view}`));
+}
+
+/** With the view that it was in, it would be lost, and the keyboard would begin anew at the top of the page. */
+function keepFocus(view: HTMLElement | null): void {
+  if (!view || !document.activeElement?.closest('.view:not(.active)')) return;
+  view.tabIndex = -1;
+  view.focus({ preventScroll: true });
 }
 
 export function setUpViews(): void {
