@@ -126,7 +126,7 @@ interface ApiRoutes extends LastfmRoutes {
   'GET /api/library': { answer: Track[] };
   'POST /api/library-add': {
     body: { items: LibraryAddition[] };
-    /** Of the `unsure` ones only the page can tell how long they are, or whether they play at all. */
+    /** `count` tells the new ones. Of the `unsure` ones only the page can tell how long they are, or whether they play. */
     answer: { success: true; count: number; unsure: string[] } | Failure;
   };
   /** A song with `isRemoved` is out of the library, and its file goes with `library-remove` or the next start. */

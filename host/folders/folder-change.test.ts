@@ -174,6 +174,28 @@ test('a folder where the application has been before keeps its songs, and the li
   expect(lyrics).toEqual(['edited today', 'edited long ago']);
 });
 
+test('songs of one id all stay, however often the folder moves back and forth', async () => {
+  const id = 'local_000000000001';
+  const add = (dir: string, title: string) => {
+    write(join(dir, 'library', `${id}.mp3`), title);
+    write(join(dir, 'library.json'), JSON.stringify({ [id]: { id, file: `${id}.mp3`, title } }));
+  };
+  const [here, there] = [current, join(home, 'there')];
+  add(here, 'one');
+  for (const [from, to, title] of [
+    [here, there, 'two'],
+    [there, here, 'three'],
+    [here, there, 'four'],
+  ] as const) {
+    add(to, title);
+    current = from;
+    expect(await pick(to)).toMatchObject({ ok: true, dir: to });
+  }
+  const songs = Object.values<{ title: string; file: string }>(json(join(there, 'library.json')));
+  expect(songs.map(({ title }) => title).sort()).toEqual(['four', 'one', 'three', 'two']);
+  for (const { title, file } of songs) expect(readFileSync(join(there, 'library', file), 'utf8')).toBe(title);
+});
+
 test('a song that was removed after a move was cut off doesn’t return with the next one', async () => {
   const target = join(home, 'new');
   const [kept, gone] = [1, 2].map((n) => ({ id: `s${n}`, file: `local_00000000000${n}.mp3`, addedAt: n }));

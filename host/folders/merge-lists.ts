@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { idOfText } from '../../server/local/own-ids';
 import { isRecord } from '../../shared/outside-values';
 
 export type List = Record<string, unknown>;
@@ -30,9 +30,10 @@ function mergeLibrary(ours: List, theirs: List, renamed: ReadonlyMap<string, str
   for (const [id, item] of Object.entries(theirs)) {
     const file = fileOf(item);
     if (!isRecord(item) || known.has(file)) continue;
-    const free = Object.hasOwn(merged, id)
-      ? `local_${createHash('sha1').update(`${id}/${file}`).digest('hex').slice(0, 12)}`
-      : id;
+    let free = id;
+    // After an earlier move the next id can be taken too, on either side.
+    while (Object.hasOwn(merged, free) || (free !== id && Object.hasOwn(theirs, free)))
+      free = idOfText(`${free}/${file}`);
     merged[free] = { ...item, id: free };
   }
   return merged;

@@ -1,9 +1,8 @@
-import { createHash } from 'node:crypto';
-import { createReadStream, existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { copyFile, lstat, readFile, readlink, rm, rmdir, symlink, unlink, writeFile } from 'node:fs/promises';
 import { dirname, extname, isAbsolute, join, relative } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { readLibrary } from '../../server/local/library-index';
+import { contentHash, idOfHash } from '../../server/local/own-ids';
 import { readRemoved } from '../../server/local/removed-songs';
 import { moveIntoPlace } from '../../server/move-into-place';
 import { readJsonFile } from '../../server/state-files';
@@ -118,7 +117,7 @@ export class FolderMove {
     const hash = await contentHash(join(this.source, name));
     if ((await contentHash(to)) === hash) return name;
     if (folder === 'library') {
-      const free = `local_${hash.slice(0, 12)}${extname(file)}`;
+      const free = `${idOfHash(hash)}${extname(file)}`;
       this.renamed.set(file, free);
       return `${folder}/${free}`;
     }
@@ -153,12 +152,6 @@ async function copyWhole(from: string, to: string): Promise<void> {
     await rm(draft, { force: true });
     throw error;
   }
-}
-
-async function contentHash(file: string): Promise<string> {
-  const hash = createHash('sha1');
-  await pipeline(createReadStream(file), hash);
-  return hash.digest('hex');
 }
 
 async function fileState(path: string): Promise<string> {

@@ -3,6 +3,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   truncateSync,
   writeFileSync,
@@ -10,7 +11,10 @@ import {
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type LibraryItem, libraryIndex } from '../../server/local/library-index';
+import { contentHash, idOfHash } from '../../server/local/own-ids';
 import { audioFilesIn, type FolderSongs, importAudioFiles } from './audio-import';
+import { OwnCopies } from './own-copies';
 
 const SONG = 'ID3 and nothing but sound';
 
@@ -19,6 +23,7 @@ let library: string;
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'selvo-import-'));
   library = join(home, 'library');
+  libraryIndex.clear();
 });
 afterEach(() => rmSync(home, { recursive: true }));
 
@@ -64,11 +69,52 @@ test('a song too much is refused, and a smaller one after it still goes in', asy
   expect(answer).toMatchObject([{ name: 'a' }, { rejected: 'b.mp3', why: 'too_much' }, { name: 'c' }]);
 });
 
-async function search(folder: string, inLibrary: string[] = []): Promise<FolderSongs> {
+async function search(folder: string): Promise<FolderSongs> {
   const found: FolderSongs = { songs: [], refused: [], known: 0, hasMore: false };
-  await audioFilesIn(join(home, folder), found, (id) => inLibrary.includes(id));
+  await audioFilesIn(join(home, folder), found, await OwnCopies.in(library));
   return found;
 }
+
+/** Imports files as the page does, which lists what it is answered. Tells what each song's copy holds, by its id. */
+async function add(...paths: string[]): Promise<Record<string, string>> {
+  const songs = (await importAudioFiles(paths, library)).filter((song) => 'id' in song);
+  for (const { id, file, ext } of songs) {
+    const item: LibraryItem = { id, file, ext, title: '', artist: '', duration: 0, addedAt: 0 };
+    if (!libraryIndex.has(id)) libraryIndex.set(id, item);
+  }
+  return Object.fromEntries(songs.map(({ id, file }) => [id, readFileSync(join(library, file), 'utf8')]));
+}
+
+const TWINS = ['RIFF....WAVE one', 'RIFF....WAVE two'] as const;
+const twins = () => TWINS.map((content, at) => file(`music/${at}/Track 1.wav`, content)) as [string, string];
+
+test('files of one name and size are one song only where their contents agree', async () => {
+  const [one, other] = twins();
+  const songs = await add(one, other);
+  expect(Object.values(songs)).toEqual(TWINS);
+  expect(await add(other, one, file('music/2/Track 1.wav', TWINS[1]))).toEqual(songs);
+  expect(await search('music')).toMatchObject({ songs: [], known: 3 });
+
+  // The first one's removal frees its name, and the second is still there under its own.
+  const [[id, { file: copy }]] = [...libraryIndex] as [[string, LibraryItem]];
+  libraryIndex.delete(id);
+  rmSync(join(library, copy));
+  expect(await add(other, one)).toEqual(songs);
+  expect(readdirSync(library)).toHaveLength(2);
+});
+
+test('a song whose copy got another name with the music folder’s move is still known, and its id taken', async () => {
+  const [one, other] = twins();
+  const [id = ''] = Object.keys(await add(one));
+  const song = libraryIndex.get(id) as LibraryItem;
+  const moved = `${idOfHash(await contentHash(one))}.wav`;
+  renameSync(join(library, song.file), join(library, moved));
+  libraryIndex.set(id, { ...song, file: moved });
+  const songs = await add(other, one);
+  expect(songs[id]).toBe(TWINS[0]);
+  expect(Object.values(songs).sort()).toEqual(TWINS);
+  expect(await search('music')).toMatchObject({ songs: [], known: 2 });
+});
 
 test('folders are searched four levels deep, without what is hidden', async () => {
   for (const name of ['a.mp3', '1/2/3/4/b.FLAC', '1/2/3/4/5/c.mp3', '.hidden/d.mp3', '.e.mp3', 'f.txt']) {
@@ -85,11 +131,8 @@ test('an import takes a thousand songs of a folder, whatever else lies there, an
   for (let index = 0; index < 20; index++) file(`many/${index}.mp3`, 'a download that never ended');
   const first = await search('many');
   expect(first).toMatchObject({ songs: { length: 1000 }, known: 0, hasMore: true });
-  const imported = await importAudioFiles(first.songs, library);
-  const second = await search(
-    'many',
-    imported.flatMap((song) => ('id' in song ? song.id : [])),
-  );
+  await add(...first.songs);
+  const second = await search('many');
   expect(second).toMatchObject({
     songs: { length: 3 },
     refused: { length: 20 },

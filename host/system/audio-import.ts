@@ -1,6 +1,5 @@
-import { createHash } from 'node:crypto';
 import { constants, copyFile, open, readdir, rm, stat } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { basename, extname, join, parse } from 'node:path';
 import { makeSubfolder } from '../../server/make-folder';
 import { moveIntoPlace } from '../../server/move-into-place';
 import {
@@ -12,6 +11,7 @@ import {
   MAX_IMPORT_BYTES,
 } from '../../shared/audio-file-check';
 import type { ImportedAudioFile, PassedOver } from '../../shared/bridge/records';
+import { OwnCopies, songOf } from './own-copies';
 
 const MOST_FILES = 1000;
 const DEEPEST = 4;
@@ -24,13 +24,13 @@ export interface FolderSongs extends PassedOver {
 }
 
 /**
- * Finds the audio files of a folder and the folders below it. It passes over those whose ids are in the library, so
- * that the next import of a large folder goes on where one import has to end.
+ * Finds the audio files of a folder and the folders below it. It passes over those that are in the library, so that the
+ * next import of a large folder goes on where one import has to end.
  */
 export async function audioFilesIn(
   folder: string,
   found: FolderSongs,
-  isInLibrary: (id: string) => boolean,
+  copies: OwnCopies,
   depth = 0,
 ): Promise<void> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
@@ -39,16 +39,23 @@ export async function audioFilesIn(
     if (entry.name.startsWith('.')) continue;
     const path = join(folder, entry.name);
     if (entry.isDirectory()) {
-      if (depth < DEEPEST) await audioFilesIn(path, found, isInLibrary, depth + 1);
+      if (depth < DEEPEST) await audioFilesIn(path, found, copies, depth + 1);
     } else if (entry.isFile() && AUDIO_EXTS.includes(extensionOf(entry.name))) {
       const size = (await stat(path).catch(() => null))?.size ?? 0;
-      if (isInLibrary(idOf(entry.name, size))) found.known++;
+      if (await isInLibrary(path, size, copies)) found.known++;
       // These never enter the library: counted as songs, they would stand before the others in every import.
       else if (await problemOf(path, size)) found.refused.push(path);
       else if (found.songs.length < MOST_FILES) found.songs.push(path);
       else found.hasMore = true;
     }
   }
+}
+
+async function isInLibrary(path: string, size: number, copies: OwnCopies): Promise<boolean> {
+  // A file that can't be read is refused later on.
+  const copy = await copies.copyOf(path, size, 'glance').catch(() => '');
+  const song = songOf(copy);
+  return song !== undefined && !song.isRemoved;
 }
 
 /** Copies the files that are audio into the library folder, and tells of each what became of it. */
@@ -58,6 +65,7 @@ export async function importAudioFiles(
   maxBytes = MAX_IMPORT_BYTES,
 ): Promise<ImportedAudioFile[]> {
   makeSubfolder(library);
+  const copies = await OwnCopies.in(library);
   const answer: ImportedAudioFile[] = [];
   const added: string[] = [];
   let total = 0;
@@ -70,11 +78,11 @@ export async function importAudioFiles(
         continue;
       }
       total += size;
-      const id = idOf(basename(path), size);
-      const ext = extensionOf(path);
-      const file = `${id}.${ext}`;
+      const file = await copies.copyOf(path, size);
       if (await copyWhole(path, join(library, file), size)) added.push(file);
-      answer.push({ id, file, ext, name: basename(path, extname(path)) });
+      copies.add(file, size);
+      const id = songOf(file)?.id ?? parse(file).name;
+      answer.push({ id, file, ext: extensionOf(path), name: basename(path, extname(path)) });
     }
     return answer;
   } catch (error) {
@@ -82,11 +90,6 @@ export async function importAudioFiles(
     await Promise.all(added.map((file) => rm(join(library, file), { force: true })));
     throw error;
   }
-}
-
-/** The same file gets the same id again, wherever it is imported from. */
-function idOf(name: string, size: number): string {
-  return `local_${createHash('sha1').update(`${name}${size}`).digest('hex').slice(0, 12)}`;
 }
 
 /** Through a name of its own: a copy that was cut off must not count as the song. Answers whether the file is new. */

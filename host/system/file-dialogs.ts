@@ -1,7 +1,6 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { app, dialog, type SaveDialogOptions } from 'electron';
-import { libraryIndex } from '../../server/local/library-index';
 import { moveIntoPlace } from '../../server/move-into-place';
 import { AUDIO_EXTS } from '../../shared/audio-file-check';
 import type { LooseRecord, SaveTextResult } from '../../shared/bridge/channels';
@@ -11,6 +10,7 @@ import { mainWindow } from '../window/main-window';
 import { audioFilesIn, type FolderSongs, importAudioFiles } from './audio-import';
 import { pickPaths, trNative } from './dialogs';
 import { logError } from './logger';
+import { OwnCopies } from './own-copies';
 
 const MAX_TEXT_LENGTH = 64 * 1024 * 1024;
 
@@ -19,7 +19,7 @@ export function setUpFileDialogs(): void {
   // One after the other, so that two of them never copy the same song at once.
   let lastImport: Promise<unknown> = Promise.resolve();
   const importInTurn = (paths: string[]) => {
-    const imported = lastImport.then(() => importAudioFiles(paths, join(dataDir(), 'library')));
+    const imported = lastImport.then(() => importAudioFiles(paths, libraryDir()));
     lastImport = imported.catch(() => {});
     return imported;
   };
@@ -33,6 +33,10 @@ export function setUpFileDialogs(): void {
   handle('save-text-file', saveText);
 }
 
+function libraryDir(): string {
+  return join(dataDir(), 'library');
+}
+
 function pickSongs(): Promise<string[]> {
   return pickPaths({
     properties: ['openFile', 'multiSelections'],
@@ -44,8 +48,8 @@ function pickSongs(): Promise<string[]> {
 async function pickSongsInFolders(): Promise<FolderSongs | null> {
   const folders = await pickPaths({ properties: ['openDirectory', 'multiSelections'] });
   const found: FolderSongs = { songs: [], refused: [], known: 0, hasMore: false };
-  const isInLibrary = (id: string) => libraryIndex.has(id) && !libraryIndex.get(id)?.isRemoved;
-  for (const folder of folders) await audioFilesIn(folder, found, isInLibrary);
+  const copies = await OwnCopies.in(libraryDir());
+  for (const folder of folders) await audioFilesIn(folder, found, copies);
   return folders.length ? found : null;
 }
 

@@ -75,8 +75,10 @@ async function importLocalFiles({ folder = false } = {}): Promise<void> {
     const isPlayable = await pool(unsure, 2, measure);
     await renderLocalView();
     scheduleLocalCoverRefresh(COVER_AFTER_IMPORT_MS);
-    if (passedOver?.hasMore) showToast(Tm(MORE, [items.length]), 'success', 10_000);
-    else showToast(Tn(items.length, 'Added 1 track', 'Added {0} tracks'), 'success');
+    const { count } = answer;
+    if (!count) showToast(Tm('Already in your library'));
+    else if (passedOver?.hasMore) showToast(Tm(MORE, [count]), 'success', 10_000);
+    else showToast(Tn(count, 'Added 1 track', 'Added {0} tracks'), 'success');
     tellUnplayable(unsure.filter((_, index) => !isPlayable[index]));
   } catch (error) {
     console.warn('Import failed:', error);

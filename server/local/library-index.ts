@@ -18,6 +18,8 @@ export interface LibraryItem {
   title: string;
   artist: string;
   leadArtist?: string;
+  /** Missing on songs that an earlier version took in. */
+  areTagsRead?: boolean;
   /** Seconds; 0 until the page has measured it. */
   duration: number;
   /** Epoch ms. */
@@ -35,6 +37,7 @@ const TYPES = {
   title: ['string'],
   artist: ['string'],
   leadArtist: ['string'],
+  areTagsRead: ['boolean'],
   duration: ['number', 'string'],
   addedAt: ['number'],
   isRemoved: ['boolean'],

@@ -16,13 +16,16 @@ import {
   libraryIndex,
   storeInLibrary,
 } from './library-index';
+import { readMissedTags } from './missed-tags';
 import { dropLocalCover, localCoverPath, queueLocalCovers } from './own-covers';
-import { findNames, namesFrom, trackNumbers, UNKNOWN, UNTITLED } from './own-names';
+import { findNames, type IsNumbered, namesFrom, trackNumbers, UNKNOWN, UNTITLED } from './own-names';
 import { byAlbum, readTags, type Tagged } from './tags';
 
 /** Answers the listener's own songs, newest first; covers still to be found appear in a later answer. */
 export async function handleLibrary(): Reply<'GET /api/library'> {
   await findNames();
+  // For a later answer: there may be thousands.
+  void readMissedTags();
   const items = [...libraryIndex.values()]
     .filter(({ isRemoved }) => !isRemoved)
     .sort((a, b) => (b.addedAt || 0) - (a.addedAt || 0));
@@ -40,24 +43,28 @@ export async function handleLibrary(): Reply<'GET /api/library'> {
   });
 }
 
+/** A song that is there stays as it is: the listener may have corrected its names. */
 export async function handleLibraryAdd(
   asked: Asked<'POST /api/library-add'>,
 ): Reply<'POST /api/library-add'> {
-  const copies = await Promise.all(
+  const found = await Promise.all(
     listField(await asked.body(), 'items')
       .filter(isRecord)
       .map(copyFrom),
   );
-  const tagged = await readTags(copies.filter((copy) => copy !== null));
-  const added = nameCopies(tagged);
+  const copies = new Map(found.flatMap((copy) => (copy ? [[copy.id, copy]] : [])));
+  const isNumbered = trackNumbers([...copies.values()].map(({ name }) => name));
+  const tagged = await readTags([...copies.values()].filter(isNew));
+  const added = nameCopies(tagged, isNumbered);
   try {
     if (added.length) storeInLibrary(added);
   } catch (error) {
     await removeUnlisted(added);
     return unsaved(error);
   }
-  const unsure = tagged.filter(({ duration, isPlayable }) => !duration || !isPlayable);
-  return { success: true, count: added.length, unsure: unsure.map(({ item }) => item.id) };
+  const doubtful = new Set(tagged.filter(({ isPlayable }) => !isPlayable).map(({ item }) => item.id));
+  const unsure = [...copies.keys()].filter((id) => doubtful.has(id) || !libraryIndex.get(id)?.duration);
+  return { success: true, count: added.length, unsure };
 }
 
 /** Deletes those copies that no song of the library plays from. */
@@ -92,14 +99,18 @@ async function copyFrom({ id, file, name, ext }: Fields): Promise<Copy | null> {
   };
 }
 
-function nameCopies(tagged: Tagged<Copy>[]): LibraryItem[] {
-  const isNumbered = trackNumbers(tagged.map(({ item }) => item.name));
+function isNew({ id }: Copy): boolean {
+  const song = libraryIndex.get(id);
+  return !song || song.isRemoved === true;
+}
+
+function nameCopies(tagged: Tagged<Copy>[], isNumbered: IsNumbered): LibraryItem[] {
   // One time for all: an album's songs keep their order in the list.
   const addedAt = Date.now();
   return tagged.toSorted(byAlbum).map(({ item: { name, ...copy }, title, artist, leadArtist, duration }) => {
     const named = namesFrom(name, isNumbered);
     const credit = { artist: artist || named.artist, ...(leadArtist && { leadArtist }) };
-    return { ...copy, title: title || named.title, ...credit, duration, addedAt };
+    return { ...copy, title: title || named.title, ...credit, areTagsRead: true, duration, addedAt };
   });
 }
 

@@ -12,7 +12,7 @@ const SURE_NUMBER = /^(?:0\d*|\d+\s*(?=[.-]))[.\s-]+/;
 /** "11 " may be either. */
 const NUMBER = /^(\d+)[.\s-]+/;
 
-type IsNumbered = (name: string) => boolean;
+export type IsNumbered = (name: string) => boolean;
 
 /**
  * Tells which of the files imported together begin with the number of their track. "2 Unlimited" and "3 Doors Down" look
@@ -76,6 +76,7 @@ async function readNames(): Promise<void> {
       title: title || UNTITLED,
       artist: artist || UNKNOWN,
       ...(leadArtist && { leadArtist }),
+      areTagsRead: true,
       duration,
     }),
   );

@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
@@ -198,5 +206,22 @@ describe.runIf(inWorld)('own files', () => {
     expect(
       readdirSync(join(data, 'thumbnails')).filter((name) => name.startsWith('localcover_')),
     ).toHaveLength(3);
+  });
+
+  test('songs that are added again keep their corrected names, and a namesake of one is another song', async () => {
+    const album = join(folder, 'tagged');
+    const namesake = join(folder, 'c.mp3');
+    song(namesake, 40, 'title=Fourth', 'artist=Ida', 'album=Salt', 'track=4/3');
+    expect(statSync(namesake).size).toBe(statSync(join(album, 'c.mp3')).size);
+    const add = async (...files: string[]) => {
+      writeFileSync(answers, JSON.stringify([files]));
+      await page.locator('#btn-add-local-files').click();
+    };
+    await add(join(album, 'b.mp3'), join(album, 'c.mp3'));
+    await toast().filter({ hasText: 'Already in your library' }).click();
+    expect(await titles()).toEqual(['First', 'Renamed', 'Low Water']);
+    await add(join(album, 'c.mp3'), namesake);
+    await toast().filter({ hasText: 'Added 1 track' }).click();
+    expect(await titles()).toEqual(['Fourth', 'First', 'Renamed', 'Low Water']);
   });
 });

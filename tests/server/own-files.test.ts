@@ -1,7 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { readMissedTags } from '../../server/local/missed-tags';
+import { idOfFile } from '../../server/local/own-ids';
 import { isDiskFull } from '../../shared/disk-full';
 import type { Track } from '../../shared/track';
 import { credit, songCalled } from '../world/catalogue';
@@ -49,19 +51,79 @@ test.runIf(inWorld)(
   },
 );
 
-test.runIf(inWorld)('a damaged list is made anew from the songs that are there', async () => {
-  const song = (id: string, tags: string[]) => {
-    const tone = [
-      '-v',
-      'error',
-      '-f',
-      'lavfi',
-      '-i',
-      'sine=duration=2',
-      ...tags.flatMap((tag) => ['-metadata', tag]),
+/** Puts a tone with these tags into the library folder. */
+function song(id: string, tags: string[]): void {
+  const tone = ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=2'];
+  const named = tags.flatMap((tag) => ['-metadata', tag]);
+  execFileSync('ffmpeg', [...tone, ...named, path.join(core.libraryDir, `${id}.opus`)]);
+}
+
+test.runIf(inWorld)(
+  'a song that is added again keeps its names and its place, and only new ones count',
+  async () => {
+    const ids = ['local_0000000000a1', 'local_0000000000a2', 'local_0000000000a3'];
+    for (const id of ids) song(id, [`title=${id}`, 'artist=Ida']);
+    const items = ids.map((id) => ({ id, file: `${id}.opus`, ext: 'opus', name: id }));
+    const [first, second, third] = items;
+    expect(await post('/api/library-add', { items: [first, first] })).toMatchObject({ count: 1 });
+    expect(await post('/api/library-add', { items: [second] })).toMatchObject({ count: 1 });
+    await post('/api/library-update', { id: first?.id, title: 'Corrected', artist: 'Zoé' });
+    const before = await list();
+    expect(await post('/api/library-add', { items: [first, second] })).toEqual({
+      success: true,
+      count: 0,
+      unsure: [],
+    });
+    expect(await list()).toEqual(before);
+    expect(await post('/api/library-add', { items })).toMatchObject({ count: 1 });
+    expect((await list()).slice(1)).toEqual(before);
+
+    // Removed, it is as new as any other.
+    await post('/api/library-update', { id: first?.id, isRemoved: true });
+    expect(await post('/api/library-add', { items: [first, third] })).toMatchObject({ count: 1 });
+    expect((await list())[0]).toMatchObject({ title: first?.id, artist: 'Ida' });
+    for (const id of ids) await post('/api/library-remove', { id });
+  },
+);
+
+test.runIf(inWorld)(
+  'songs that an earlier version named by their files get the names in their tags, once',
+  async () => {
+    const tags = ['title=Low Water', 'artist=Ida'];
+    const cases = [
+      { file: 'track.opus', title: 'track', tags, shown: 'Low Water, Ida' },
+      { file: '07. track.OPUS', title: 'track', tags, shown: 'Low Water, Ida' },
+      { file: '1-07 track.opus', title: '07 track', tags, shown: 'Low Water, Ida' },
+      { file: 'other.opus', title: 'My own title', tags, shown: 'My own title, Unknown artist' },
+      { file: 'silent.opus', title: 'silent', tags: [], shown: 'silent, Unknown artist' },
     ];
-    execFileSync('ffmpeg', [...tone, path.join(core.libraryDir, `${id}.opus`)]);
-  };
+    const entries = cases.map(({ file, title, tags }, index) => {
+      song('draft', tags);
+      const draft = path.join(core.libraryDir, 'draft.opus');
+      const id = idOfFile(file, statSync(draft).size);
+      renameSync(draft, path.join(core.libraryDir, `${id}.opus`));
+      const named = { title, artist: 'Unknown artist', duration: 2, addedAt: 9 - index };
+      return [id, { id, file: `${id}.opus`, ext: 'opus', ...named }] as const;
+    });
+    await stopServer();
+    writeFileSync(core.libraryPath, JSON.stringify(Object.fromEntries(entries)));
+    await openServer();
+    const shown = async () => (await list()).map(({ title, artist }) => `${title}, ${artist}`);
+    await expect.poll(shown).toEqual(cases.map((one) => one.shown));
+
+    // Whoever wants the old name back keeps it.
+    const [[id]] = entries as [(typeof entries)[number]];
+    await post('/api/library-update', { id, title: 'track', artist: 'Unknown artist' });
+    await stopServer();
+    await openServer();
+    await list();
+    await readMissedTags();
+    expect((await shown())[0]).toBe('track, Unknown artist');
+    for (const [id] of entries) await post('/api/library-remove', { id });
+  },
+);
+
+test.runIf(inWorld)('a damaged list is made anew from the songs that are there', async () => {
   const band = 'Salt, Rope & Tide';
   song('local_000000000001', ['title=Zoé: a song', `artist=${band}`, `album_artist=${band}`]);
   song('local_000000000002', []);

@@ -90,6 +90,7 @@ export const library = {
   'Added {0} tracks. The folder holds more: add it again for the next ones':
     '{0} titres ajoutés. Le dossier en contient d’autres : ajoute-le encore pour la suite',
   'All songs of this folder are in your library': 'Tous les titres de ce dossier sont dans ta bibliothèque',
+  'Already in your library': 'Déjà dans ta bibliothèque',
   'No songs found in this folder': 'Aucun titre dans ce dossier',
   'No files added: the disk is full': 'Aucun fichier ajouté : le disque est plein',
   'No files added: they could not be read or copied':

@@ -1,0 +1,24 @@
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { pipeline } from 'node:stream/promises';
+
+/** The ids of the listener's own songs, which name their copies in the library folder too. */
+
+/** The same file gets the same id again, wherever it is imported from. */
+export function idOfFile(name: string, size: number): string {
+  return idOfText(`${name}${size}`);
+}
+
+export function idOfText(text: string): string {
+  return idOfHash(createHash('sha1').update(text).digest('hex'));
+}
+
+export function idOfHash(hash: string): string {
+  return `local_${hash.slice(0, 12)}`;
+}
+
+export async function contentHash(file: string): Promise<string> {
+  const hash = createHash('sha1');
+  await pipeline(createReadStream(file), hash);
+  return hash.digest('hex');
+}
