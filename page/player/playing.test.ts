@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
 import { on } from '../shell/events';
-import { togglePrivateSession } from '../shell/private-session';
+import { isPrivateSong, togglePrivateSession } from '../shell/private-session';
 import { state } from '../shell/state';
 import { set } from '../shell/storage/settings';
 import * as toasts from '../shell/toasts';
@@ -740,6 +740,35 @@ test('the stored queue is the one from before a private session, until a song st
   expect(stored()).toBe('a');
   await play('b');
   expect(stored()).toBe('b');
+});
+
+describe('a song that was begun in a private session stays private', () => {
+  const history = () => state.history.map(({ id }) => id);
+
+  test('also where it first sounds after it, and is given up and resumed, until another one starts', async () => {
+    togglePrivateSession();
+    void playTrack(song('secret'));
+    togglePrivateSession();
+    await settle(32_000);
+    expect(audio.src).toBe('');
+    togglePlayPause();
+    await hear();
+    expect([playing(), isPrivateSong(), history()]).toEqual(['secret', true, []]);
+    void playTrack(song('b'));
+    await hear();
+    expect([isPrivateSong(), history()]).toEqual([false, ['b']]);
+  });
+
+  test('also where it was only repeated in it', async () => {
+    Object.assign(state, { repeatMode: 'one', isRepeat: true });
+    void playTrack(song('a'));
+    await hear();
+    togglePrivateSession();
+    audio.finish();
+    await settle();
+    togglePrivateSession();
+    expect([playing(), isPrivateSong()]).toEqual(['a', true]);
+  });
 });
 
 test('the place in a long song is stored while it plays', async () => {

@@ -2,6 +2,7 @@
 
 import { trimAction } from '../../shared/songs/trim';
 import { el } from '../shell/elements';
+import { noteSongStart } from '../shell/private-session';
 import { state } from '../shell/state';
 import { updatePlayPauseButton } from './controls/play-button';
 import { markPaused } from './controls/play-state';
@@ -31,6 +32,7 @@ export function trackEnded(): void {
   const hasFaded = crossfade.triggered && !state.isRepeat && !queueFinished();
   if (!hasFaded) cancelEndFade();
   if (state.isRepeat) {
+    noteSongStart(state.currentTrack);
     el.nativeAudio.currentTime = 0;
     void playSmooth();
   } else {

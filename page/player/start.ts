@@ -8,6 +8,7 @@ import { isVideoId } from '../../shared/songs/video-id';
 import { api, apiUrl, tokenUrl } from '../shell/api';
 import { el } from '../shell/elements';
 import { emit } from '../shell/events';
+import { noteSongStart } from '../shell/private-session';
 import type { QueuedTrack } from '../shell/records';
 import { state } from '../shell/state';
 import { formatDuration } from '../shell/widgets/duration';
@@ -165,6 +166,7 @@ function resetPlayer(track: QueuedTrack, by: StartedBy): void {
 
 function showLoading(track: QueuedTrack): void {
   setTrackLoading(true);
+  noteSongStart(track);
   state.currentTrack = track;
   onTrackAudioTrackChange();
 }

@@ -2,7 +2,7 @@
 
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { emit } from '../../shell/events';
-import { togglePrivateSession } from '../../shell/private-session';
+import { noteSongStart, togglePrivateSession } from '../../shell/private-session';
 import { createState } from '../../shell/state';
 import { firstBatch } from './batches';
 import { installId, sessionId } from './ids';
@@ -32,6 +32,7 @@ beforeAll(() => {
 
 beforeEach(() => {
   vi.stubGlobal('SELVO_DEV_SERVER', 'https://maker.test');
+  noteSongStart(null);
   now('', false);
   localStorage.clear();
   fetched.mockReset().mockImplementation(async () => new Response('{}'));
@@ -44,14 +45,15 @@ test('a song is told by the minute, starts once, and is none in a private sessio
   now('A');
   vi.advanceTimersByTime(5000);
   togglePrivateSession();
+  noteSongStart(null);
   now('Secret');
   vi.advanceTimersByTime(90_000);
   togglePrivateSession();
   vi.advanceTimersByTime(90_000);
   now('Secret', false);
-  now('Secret');
+  now('Secret, renamed');
   vi.advanceTimersByTime(90_000);
-  now('Secret', false);
+  now('Secret, renamed', false);
   expect(told()).toEqual(['Nova — A starts', 'Nova — A 60', 'Nova — A 15', 'Nova — A 5']);
 });
 

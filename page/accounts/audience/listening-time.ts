@@ -1,7 +1,7 @@
-/** How long each song plays. In a private session there is no song. */
+/** How long each song plays. A private song is none. */
 
 import { on } from '../../shell/events';
-import { isPrivateSession } from '../../shell/private-session';
+import { isPrivateSong } from '../../shell/private-session';
 import { isMeasuring, secondsSince, track } from './queue';
 
 const REPORT_EVERY_MS = 60_000;
@@ -9,17 +9,12 @@ const MAX_KEY = 120;
 
 /** The key of the song that plays; empty while none does. */
 let playing = '';
-/** The last song of a private session is none to its end, also where the session has ended before it. */
-let secret = '';
 let timed: { key: string; since: number; timer: ReturnType<typeof setInterval> } | null = null;
 let lastKey = '';
 
 export function followListeningTime(): void {
   on('selvo:music-now', ({ song, isPlaying }) => {
-    const key = song ? `${song.artist} — ${song.title}`.slice(0, MAX_KEY) : '';
-    if (isPrivateSession()) secret = key;
-    else if (key !== secret) secret = '';
-    playing = isPlaying && key !== secret ? key : '';
+    playing = song && isPlaying ? `${song.artist} — ${song.title}`.slice(0, MAX_KEY) : '';
     timeWhatPlays();
   });
   on('selvo:private', timeWhatPlays);
@@ -27,7 +22,7 @@ export function followListeningTime(): void {
 }
 
 export function timeWhatPlays(): void {
-  const key = isMeasuring() && !isPrivateSession() ? playing : '';
+  const key = isMeasuring() && !isPrivateSong() ? playing : '';
   if (key === timed?.key) return;
   stopTiming();
   if (!key) return;

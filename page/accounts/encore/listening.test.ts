@@ -5,7 +5,7 @@ import { dayKey, LISTENS_KEY } from '../../../shared/listens/listen-db';
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
-import { togglePrivateSession } from '../../shell/private-session';
+import { noteSongStart, togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { countListens } from './listening';
 import { own, saveListens, stats, takeListenDbsFrom, topSongs } from './statistics';
@@ -21,6 +21,7 @@ const today = () => own().days[dayKey(new Date())]?.k ?? {};
 
 function play(track: Track): void {
   audio.currentTime = 0;
+  noteSongStart(track);
   state.currentTrack = track;
   emit('plovik:track', track);
 }
@@ -101,6 +102,9 @@ test('a private session interrupts a listen, and one begun in it is never record
   togglePrivateSession();
   play(song('secret'));
   togglePrivateSession();
+  hear(60);
+  // The network is back, or the song has a new name or cover.
+  emit('plovik:track', song('secret'));
   hear(60);
   expect(today()).toEqual({ 'youtube:a': [1, 30] });
   expect(JSON.stringify(own())).not.toContain('secret');

@@ -4,7 +4,7 @@ import { trackKey } from '../../../shared/songs/track-key';
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
-import { isPrivateSession } from '../../shell/private-session';
+import { isPrivateSong } from '../../shell/private-session';
 import { state } from '../../shell/state';
 import { add, remember, saveChanges } from './store';
 
@@ -57,7 +57,7 @@ function start(track: Track | null): void {
   commit();
   if (listen && !listen.counted && listen.secs >= 1) add(listen.key, { skippedAfter: listen.secs });
   const unheard = { secs: 0, pending: 0, counted: false, ended: false, last: el.nativeAudio.currentTime };
-  listen = track && !isPrivateSession() ? { key: trackKey(track), track, ...unheard } : null;
+  listen = track && !isPrivateSong() ? { key: trackKey(track), track, ...unheard } : null;
 }
 
 function endListen(): void {
@@ -70,7 +70,7 @@ function countStep(): void {
   const { currentTime, paused } = el.nativeAudio;
   const step = currentTime - listen.last;
   listen.last = currentTime;
-  if (paused || step <= 0 || step >= MAX_STEP || isPrivateSession()) return;
+  if (paused || step <= 0 || step >= MAX_STEP || isPrivateSong()) return;
 
   if (!listen.secs) {
     // A chart song starts under a placeholder; by the time it sounds, its upload is known.

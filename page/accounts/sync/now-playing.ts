@@ -5,7 +5,7 @@ import { playList } from '../../player/start';
 import { continueFrom, currentPosition } from '../../player/stream/place';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { on } from '../../shell/events';
-import { isPrivateSession } from '../../shell/private-session';
+import { isPrivateSong } from '../../shell/private-session';
 import { state } from '../../shell/state';
 import { formatDuration } from '../../shell/widgets/duration';
 import { make } from '../../shell/widgets/make';
@@ -23,18 +23,13 @@ const OFFERED_MS = 3 * 86_400_000;
 const TAIL_S = 5;
 
 export function followPlaying(): void {
-  // A song that began in a private session stays untold, also when the session ends before it does.
-  let beganInPrivate = isPrivateSession();
   const tell = () => {
     const song = state.currentTrack;
-    if (!song || beganInPrivate || isPrivateSession() || !isSyncing() || !isCategoryOn('history')) return;
+    if (!song || isPrivateSong() || !isSyncing() || !isCategoryOn('history')) return;
     if (song.id.startsWith('local_')) return;
     notePlaying(song, Math.floor(currentPosition()));
     announce(ownPlaying(), null);
   };
-  on('plovik:song-started', () => {
-    beganInPrivate = isPrivateSession();
-  });
   on('plovik:track', () => state.isPlaying && tell());
   on('plovik:playing', tell);
   on('plovik:paused', tell);

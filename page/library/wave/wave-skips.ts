@@ -3,7 +3,7 @@
 import { feedbackAvoid } from '../../../shared/library-rules';
 import { getTrackNormalizedKey, normalizeArtistName } from '../../../shared/songs/song-key';
 import type { Track } from '../../../shared/track';
-import { isPrivateSession } from '../../shell/private-session';
+import { isPrivateSong } from '../../shell/private-session';
 import { readRecords } from '../../shell/storage/stored-records';
 import { getMixFeedback } from '../albums/mix-rating';
 import { getBlocks } from '../blocks/blocks';
@@ -25,7 +25,7 @@ function getWaveSkips(): WaveSkip[] {
 }
 
 export function recordWaveSkip({ artist, title }: Pick<Track, 'artist' | 'title'>): void {
-  if (isPrivateSession()) return;
+  if (isPrivateSong()) return;
   const skip = { key: getTrackNormalizedKey(artist, title), artist: artist?.trim() ?? '', t: Date.now() };
   localStorage.setItem(WAVE_SKIPS_KEY, JSON.stringify([...getWaveSkips(), skip].slice(-MAX_SKIPS)));
 }

@@ -7,7 +7,7 @@ import { beginList, beginRun } from '../../player/queue/queue';
 import { playList } from '../../player/start';
 import { api } from '../../shell/api';
 import { replaceFavorites } from '../../shell/favorites/favorites';
-import { togglePrivateSession } from '../../shell/private-session';
+import { noteSongStart, togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { toggleBlockArtist } from '../blocks/blocks';
 import { areMixesDue, dropMixesUnderWay, generateDailyMixes, readDailyMixes } from './daily-mixes';
@@ -38,8 +38,12 @@ test('the third skip keeps an artist away, under whichever spelling; a private s
   for (const artist of ['Kestrel VEVO', 'kestrel']) recordWaveSkip(song('One', artist));
   togglePrivateSession();
   recordWaveSkip(song('Secret', 'Kestrel'));
+  noteSongStart(song('Secret', 'Kestrel'));
   togglePrivateSession();
+  // It began in the session, and is left after that.
+  recordWaveSkip(song('Secret', 'Kestrel'));
   expect(getWaveAvoid().artists).toEqual([]);
+  noteSongStart(song('Two', 'Kestrel'));
   recordWaveSkip(song('Two', 'Kestrel'));
   expect(getWaveAvoid().artists).toEqual(['Kestrel VEVO']);
   for (const other of songs(198)) recordWaveSkip(other);

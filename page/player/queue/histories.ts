@@ -3,7 +3,7 @@
 import { isSameTrack } from '../../../shared/songs/track-id';
 import type { Track } from '../../../shared/track';
 import { emit } from '../../shell/events';
-import { isPrivateSession } from '../../shell/private-session';
+import { isPrivateSong } from '../../shell/private-session';
 import { state } from '../../shell/state';
 import { saveList } from '../../shell/storage/stored-lists';
 
@@ -13,7 +13,7 @@ const MAX_HISTORY = 100;
 let heardInPrivate: readonly Track[] = [];
 
 export function rememberPlayed(track: Track): void {
-  if (isPrivateSession()) {
+  if (isPrivateSong()) {
     heardInPrivate = [track, ...heardInPrivate].slice(0, MAX_HISTORY);
     return;
   }

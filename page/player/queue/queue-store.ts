@@ -3,7 +3,7 @@
 import { isSameTrack } from '../../../shared/songs/track-id';
 import { isRecord, safeJson } from '../../shell/base';
 import { on } from '../../shell/events';
-import { isPrivateSession } from '../../shell/private-session';
+import { isPrivateSession, isPrivateSong } from '../../shell/private-session';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { cleanSong, cleanSongs, storeSongs } from '../../shell/storage/stored-songs';
@@ -79,7 +79,7 @@ export function readQueueState(): QueueState | null {
 
 export function setUpQueueSaves(): void {
   on('plovik:song-started', () => {
-    if (!isPrivate || isPrivateSession()) return;
+    if (!isPrivate || isPrivateSong()) return;
     isPrivate = false;
     scheduleQueueSave();
   });
