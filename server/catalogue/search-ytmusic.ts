@@ -24,8 +24,8 @@ import { tellsOfNone } from './ytm-songs';
 /** An artist costs a request, so only the entries that are seen first get one. */
 const MOST_ARTIST_LOOKUPS = 20;
 
-/** The search waits for them all at once, and goes on without those that are slow. */
-const ARTIST_REQUEST = { headers: {}, idleMs: 2000, maxBytes: 64 * 1024 };
+/** The search waits for them all at once. On a slow line, twenty new connections take their time. */
+const ARTIST_REQUEST = { headers: {}, idleMs: 8000, maxBytes: 64 * 1024 };
 
 /** What the search page shows at once: fewer cost the same, and the rest takes the places of spam. */
 const PAGE_ROWS = 20;
@@ -37,6 +37,7 @@ const ADVERTISING = wholeWords('advert|advertisement|sponsored|ad|реклама
 /** The songs and videos that YouTube Music finds; through yt-dlp when it fails, or while it is left alone. */
 export async function searchYoutubeMusic(query: string, limit: number): Promise<Track[]> {
   if (!isYtmResting()) {
+    const askedAt = Date.now();
     const answer = await searchYtmMixed(query, limit).catch(() => null);
     const songs = answer?.slice(0, limit) ?? [];
     if (songs.length > 0) {
@@ -46,7 +47,7 @@ export async function searchYoutubeMusic(query: string, limit: number): Promise<
     }
     // Its page would say the same to yt-dlp, for which an import of rare songs would wait again and again.
     if (answer && (await isWithoutSongs(query))) return [];
-    noteYtmFailure();
+    void noteYtmFailure(askedAt);
   }
   return markCached(await searchPage(query, limit));
 }

@@ -6,6 +6,7 @@ import type { Track } from '../../shared/track';
 import { ApiServer } from '../api-server';
 import { getServerToken, searchCache, setUpCore } from '../core';
 import { serve } from '../handler';
+import { isAnybodyThere } from '../outside/reachable';
 import { requestText } from '../outside/request-text';
 import { prefetchTrack } from '../songs/prefetch';
 import { executeYtDlp } from '../stream/ytdlp';
@@ -15,6 +16,7 @@ import { dropUnplayable, soundcloudFlatSearch } from './soundcloud';
 import { directYoutubeSearch } from './youtube-page';
 import { searchYtmMixed, ytmCorrectedQuery } from './ytm-client';
 
+vi.mock('../outside/reachable');
 vi.mock('../outside/request-text');
 vi.mock('../songs/prefetch');
 vi.mock('../stream/ytdlp');
@@ -43,6 +45,7 @@ afterAll(async () => {
 });
 beforeEach(() => {
   vi.resetAllMocks();
+  vi.mocked(isAnybodyThere).mockResolvedValue(true);
   vi.mocked(directYoutubeSearch).mockResolvedValue([]);
   vi.mocked(executeYtDlp).mockRejectedValue(new Error('no network'));
   vi.mocked(requestText).mockRejectedValue(new Error('no network'));

@@ -3,6 +3,7 @@ import { withoutSearchSpam } from '../../shared/songs/track-rules';
 import type { Track } from '../../shared/track';
 import { cacheSearchResult, log, searchCache, trimCache } from '../core';
 import { origins } from '../outside/origins';
+import { isAnybodyThere } from '../outside/reachable';
 import { requestText } from '../outside/request-text';
 import { watchAddress } from '../stream/youtube-address';
 import { directYoutubeSearch } from './youtube-page';
@@ -136,8 +137,10 @@ export function rememberedArtist(videoId: string): string | undefined {
 
 const FAILURES_TO_TRIP = 3;
 const REST_MS = 5 * 60_000;
+const NETWORK_PATIENCE_MS = 4000;
 
 let ytmFailCount = 0;
+let ytmFailedAt = 0;
 let ytmFailUntil = 0;
 
 export function isYtmResting(): boolean {
@@ -148,8 +151,13 @@ export function noteYtmSuccess(): void {
   ytmFailCount = 0;
 }
 
-/** The count survives the rest: the first failure after it opens the breaker again. */
-export function noteYtmFailure(): void {
+/**
+ * The count survives the rest: the first failure after it opens the breaker again. Searches that were under way
+ * together fail of one cause, and without a network it isn't YouTube Music that fails.
+ */
+export async function noteYtmFailure(askedAt: number): Promise<void> {
+  if (!(await isAnybodyThere(NETWORK_PATIENCE_MS)) || askedAt < ytmFailedAt) return;
+  ytmFailedAt = Date.now();
   ytmFailCount++;
   if (ytmFailCount < FAILURES_TO_TRIP) return;
   ytmFailUntil = Date.now() + REST_MS;

@@ -84,6 +84,15 @@ test.runIf(inWorld)(
   },
 );
 
+test.runIf(inWorld)('a machine without a network is no failure of YouTube Music', async () => {
+  await world.network(false);
+  for (const title of ['brass tacks', 'resin', 'gnomon', 'silt'])
+    expect(await search(title, 'ytmusic')).toMatchObject({ success: false });
+  await world.network(true);
+  expect(await songs('brass tacks', 'ytmusic')).not.toEqual([]);
+  expect(await world.asked('music.youtube.com/youtubei')).not.toEqual([]);
+});
+
 test.runIf(inWorld)(
   'a YouTube Music that keeps failing is left alone, and its searches still answer',
   async () => {
@@ -91,6 +100,8 @@ test.runIf(inWorld)(
     const answers = ['undertow', 'thermals', 'half board'];
     for (const title of answers) expect(await songs(title, 'ytmusic')).not.toEqual([]);
     const asked = (await world.asked('music.youtube.com/youtubei')).length;
+    // A slow line doesn't keep the artists away.
+    await world.trouble('www.youtube.com/oembed', { delay: 3000 });
     const artist = credit(songCalled('Constitution'));
     expect(await songs('constitution', 'ytmusic')).toContainEqual(
       expect.objectContaining({ title: 'Constitution', artist }),
