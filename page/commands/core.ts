@@ -1,4 +1,4 @@
-/** The player as other scripts see it: statistics, synchronisation, profiles, backups, the universes. */
+/** The player as scripts outside the page see it: the host waits for it, and the tests and the bench steer it. */
 
 import { isSameTrack } from '../../shared/songs/track-id';
 import type { Track } from '../../shared/track';

@@ -5,7 +5,7 @@ import { soundFirst } from '../player/stream/sound-first';
 import { on } from '../shell/events';
 import { vipLook } from '../shell/rights';
 import { state } from '../shell/state';
-import { get, whenChanged } from '../shell/storage/settings';
+import { get, usual, whenChanged } from '../shell/storage/settings';
 import { setCoverBg } from './backgrounds/cover-background';
 import { layGround } from './backgrounds/ground';
 import { updateMeshGradient } from './backgrounds/mesh';
@@ -30,7 +30,6 @@ export interface Look {
   isAutomatic?: boolean;
 }
 
-const FREE_ACCENT = '#8B5CF6';
 const MONO_SPOTS = { accent: '#9E9E9E', accent2: '#757575' };
 
 /** The look on the page, as other universes read it; none before the first paint. */
@@ -89,7 +88,7 @@ function lastLook(): Look {
 export function applyTheme(look: Look): void {
   const isFree = vipLook();
   const { mode, intensity, brightness } = look;
-  const accent = isFree ? look.accent : FREE_ACCENT;
+  const accent = isFree ? look.accent : usual('themeAccent');
   paintedMode = mode;
   const colours = palette({
     accent,

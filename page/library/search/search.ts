@@ -1,5 +1,6 @@
 /** The search. Its results take the place of the home's own content until the search box is emptied. */
 
+import { SOURCES } from '../../../shared/songs/sources';
 import { api } from '../../shell/api';
 import { byId, el } from '../../shell/elements';
 import { emit } from '../../shell/events';
@@ -16,8 +17,6 @@ import { emptySearchExtras, fetchAlbumsForSearch, showSearchExtras } from './sea
 const MAX_RESULTS = 20;
 /** Shorter ones name no artist and no album. */
 const LEAST_NAME = 3;
-
-const SERVICES = { youtube: 'YouTube', ytmusic: 'YouTube Music', soundcloud: 'SoundCloud' };
 
 const OFFLINE = 'Offline: connect to the internet to search new tracks';
 const FAILED = 'Search failed. Try again in a moment.';
@@ -59,7 +58,7 @@ async function search(query: string): Promise<void> {
   emptySearchExtras();
   byId('search-status')?.replaceChildren();
   const { platform } = state;
-  renderWaiting(songList(), Tm('Waiting for {0}…', [SERVICES[platform]]));
+  renderWaiting(songList(), Tm('Waiting for {0}…', [SOURCES[platform]]));
   const albums = names && get('searchAlbums') ? fetchAlbumsForSearch(query) : [];
   if (!navigator.onLine) {
     tellInstead(OFFLINE);

@@ -10,9 +10,9 @@ import { coverBackgroundShare } from './cover-background';
 import { customBackgroundOnShow } from './custom-background';
 import { type Extremes, WORST } from './picture-extremes';
 
-/** Luminances beyond which no ink reads any more, with room for the tones of rows and fields. */
-const BRIGHTEST_DARK = 0.09;
-const DARKEST_LIGHT = 0.4;
+/** Luminances beyond which no light ink reads any more, and no dark one, with room for the tones of rows and fields. */
+const BRIGHTEST_GROUND = 0.09;
+const DARKEST_GROUND = 0.4;
 
 /** Answers the ground's colour where a background makes texts hardest to read; none on the plain plate. */
 export function layGround(plate: string, mode: Mode, coverAreas: Extremes = WORST): string | undefined {
@@ -39,7 +39,7 @@ function widened({ light, dark }: Extremes): Extremes {
 function leastOpacity(plate: string, mode: Mode, behind: string): number {
   const reads = (percent: number) => {
     const luminance = relLuminance(mixHex(behind, plate, percent / 100));
-    return mode === 'light' ? luminance >= DARKEST_LIGHT : luminance <= BRIGHTEST_DARK;
+    return mode === 'light' ? luminance >= DARKEST_GROUND : luminance <= BRIGHTEST_GROUND;
   };
   let percent = THINNEST_UI;
   while (percent < 100 && !reads(percent)) percent += 2;

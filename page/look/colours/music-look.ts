@@ -30,7 +30,8 @@ export interface MusicLook {
 /** What the page painted last. In automatic mode only this tells the colours. */
 export const PAINTED_LOOK_KEY = 'selvo_music_look_now';
 
-export const DEFAULT_ACCENT = '#8b5cf6';
+/** In lower case, as accents are compared. */
+export const DEFAULT_ACCENT = String(SETTINGS.themeAccent.usual).toLowerCase();
 
 const ACCENT = /^#[\da-f]{6}$/i;
 
