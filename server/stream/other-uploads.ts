@@ -6,7 +6,11 @@ import { searchSoundcloud } from '../catalogue/soundcloud';
 import { directYoutubeSearch } from '../catalogue/youtube-page';
 import { watchAddress } from './youtube-address';
 
-/** Marks a remix or another version of a song. */
+/**
+ * Marks a remix or another version of a song. These are few on purpose, and settled: where every upload is refused, the
+ * song stays silent, so that a concert's recording may stand in for it. An import refuses more
+ * (`shared/songs/title-notes.ts`), and a search only lowers them (`shared/songs/search-rank.ts`).
+ */
 const VERSION_WORDS =
   /\b(remix|sped[ -]?up|slowed|nightcore|reverb|8d|bass[ -]?boost(ed)?|cover|flip|mashup|instrumental|karaoke|loop)\b/i;
 

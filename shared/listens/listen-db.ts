@@ -6,7 +6,7 @@ export const LISTENS_KEY = 'plovik_listens_v1';
 
 export interface ListenDb {
   v: 1;
-  /** By `trackKey`. */
+  /** By `syncedKey`. */
   tracks: Record<string, ListenSong>;
   /** By local date, "YYYY-MM-DD". */
   days: Record<string, ListenDay>;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { trackKey } from '../songs/track-key';
+import { syncedKey } from '../songs/track-key';
 import { figuresOf, mostPlayed } from './figures';
 import { foldOldDays } from './fold';
 import { cleanListenDb, cleanListenSong, dayKey, emptyDay, emptyListenDb, type ListenDb } from './listen-db';
@@ -26,7 +26,7 @@ test.each([
   [{ id: '', url: 'https://a.test/b' }, 'youtube:https://a.test/b'],
   [{ title: ' Low Water', artist: 'NOVA ' }, 'youtube:low water|nova'],
   [null, ''],
-])('the key of %j', (song, key) => expect(trackKey(song)).toBe(key));
+])('the key of %j', (song, key) => expect(syncedKey(song)).toBe(key));
 
 test('a database from elsewhere loses what is malformed, and the addresses of a computer', () => {
   expect(cleanListenDb({ v: 2, days: {} })).toBeNull();

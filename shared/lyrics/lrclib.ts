@@ -1,5 +1,5 @@
 import { listOf, type Maybe } from '../library/list-of';
-import { cleanTitle, type LyricsQuery, norm } from './search-text';
+import { type LyricsQuery, norm, titleForLyrics } from './search-text';
 
 export interface LrclibResult {
   trackName?: Maybe<string>;
@@ -42,7 +42,7 @@ function scoreOf(result: LrclibResult, want: LyricsQuery, duration: number): num
   if (artist < 0.5 && gap > 3) return 0;
   if (gap <= 8) return score + (gap <= 2 ? 1.5 : 0.5);
   // "Love" overlaps wholly with "Love Me Tomorrow": without the length to vouch for it, only the very title will do.
-  return want.titles.map(norm).includes(norm(cleanTitle(name))) ? score - 1 : 0;
+  return want.titles.map(norm).includes(norm(titleForLyrics(name))) ? score - 1 : 0;
 }
 
 /** The share of the shorter text's words that the longer one has too. */

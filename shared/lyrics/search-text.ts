@@ -34,7 +34,7 @@ export function norm(text: unknown): string {
 }
 
 /** Without guests and notes about the upload; with `all`, without any bracketed note, a remix's name too. */
-export function cleanTitle(title: string, all = false): string {
+export function titleForLyrics(title: string, all = false): string {
   return title
     .replace(/[’‘`]/g, "'")
     .replace(BRACKETS, (note, inner: string) =>
@@ -60,7 +60,7 @@ export function parseForLyrics(title: Maybe<string>, artist: Maybe<string>): Lyr
   const { song, by = '' } = readTitle(withWholeDash(withoutTail(title ?? ''), channel), artist ?? '');
   const lead = cleanArtist(by) || channel;
   return {
-    titles: uniq([cleanTitle(song), cleanTitle(song, true)]),
+    titles: uniq([titleForLyrics(song), titleForLyrics(song, true)]),
     artists: uniq([lead, firstName(lead), channel, firstName(channel), spaced(lead), spaced(channel)]),
   };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { closeWord, correctedQuery, rerankTracks, songKey } from './search-rank';
+import { closeWord, correctedQuery, rerankTracks, resultKey } from './search-rank';
 import { normalizeSearch } from './search-text';
 
 test.each([
@@ -34,7 +34,7 @@ test.each([
   ['Artist ft. Guest - Song', 'Label'],
   ['Artist - Song (feat. Guest - Other)', 'Label'],
 ])('"%s" by %s is the same song', (title, artist) => {
-  expect(songKey({ title, artist })).toBe('artist|song');
+  expect(resultKey({ title, artist })).toBe('artist|song');
 });
 
 const song = (title: string, artist = '') => ({ title, artist });

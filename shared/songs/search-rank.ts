@@ -14,6 +14,11 @@ export interface RankOptions {
   top?: number;
 }
 
+/**
+ * What marks another version in a list of results. These are many on purpose, and settled: they cost a result its place,
+ * never the listener the song, so that doubtful ones count too. The lists that refuse an upload differ: for imports
+ * in `title-notes.ts`, for stand-ins in `server/stream/other-uploads.ts`.
+ */
 const VERSION_WORDS = new Set(
   (
     'remix live cover karaoke instrumental nightcore slowed sped reverb acapella mashup loop hour hours ' +
@@ -44,7 +49,7 @@ function artistWords({ artist = '' }: Ranked): string[] {
  * Tells uploads of the same song: artist words, a bar, title words. An upload called "Artist - Song" on
  * anybody's channel has the key of the artist's own "Song".
  */
-export function songKey(track: Ranked): string {
+export function resultKey(track: Ranked): string {
   const title = (track.title ?? '').replace(UPLOAD_NOTES, ' ').replace(FEATURING, ' ');
   const [artist = '', ...song] = title.split(/\s[-–—]\s/);
   if (song.length > 0) return `${wordsOf(artist).join(' ')}|${wordsOf(song.join(' ')).join(' ')}`;
@@ -77,7 +82,7 @@ function withoutDuplicates<T extends Ranked>(tracks: readonly T[]): T[] {
   const seen = new Set<string>();
   return tracks.filter((track) => {
     if (!track) return false;
-    const key = songKey(track);
+    const key = resultKey(track);
     if (seen.has(key)) return false;
     if (key !== '|') seen.add(key);
     return true;

@@ -6,7 +6,7 @@
 import { expect, test } from 'vitest';
 import { radioTrackKey } from './radio-key';
 import { getTrackNormalizedKey, normalizeArtistName } from './song-key';
-import { trackKey } from './track-key';
+import { syncedKey } from './track-key';
 
 test.each([
   [
@@ -64,5 +64,5 @@ test.each([
   ],
   [null, ''],
 ])('listened to %j: "%s"', (song, key) => {
-  expect(trackKey(song)).toBe(key);
+  expect(syncedKey(song)).toBe(key);
 });

@@ -8,7 +8,11 @@ export function phrasePattern(phrase: string): RegExp {
   return new RegExp(`(?<!\\S)${phrase.replaceAll(' ', ' ?')}(?!\\S)`);
 }
 
-/** What makes an upload another version of a song. */
+/**
+ * What makes an upload another version of a song, for which no import takes it. These are settled, and differ on
+ * purpose from the many words that only lower a search's result (`search-rank.ts`), and from the few that keep an
+ * upload from standing in for a song that would else be silent (`server/stream/other-uploads.ts`).
+ */
 export const MATCH_VERSION_WORDS = [
   'remix',
   'sped up',

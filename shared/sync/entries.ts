@@ -3,7 +3,7 @@
 import { cleanFields, cleanStoredTrack, type StoredFields } from '../library/outside-songs';
 import { cleanListenDb } from '../listens/listen-db';
 import { cleanText, isPublicAddress, isRecord } from '../outside-values';
-import { trackKey } from '../songs/track-key';
+import { syncedKey } from '../songs/track-key';
 
 export type Entry = Record<string, unknown>;
 
@@ -32,7 +32,7 @@ const byIdOrNames = ({ id, title, artist }: Entry) => text(id) || `${lower(title
 export const HEARD_SONG: EntryKind = {
   clean: cleanSong,
   keyOf: ({ platform, id, url, title, artist }) =>
-    trackKey({
+    syncedKey({
       platform: text(platform),
       id: text(id),
       url: text(url),

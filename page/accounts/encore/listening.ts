@@ -1,6 +1,6 @@
 /** Counts what is really heard: seeks, stalls and pauses leave no trace, and neither does a private session. */
 
-import { trackKey } from '../../../shared/songs/track-key';
+import { syncedKey } from '../../../shared/songs/track-key';
 import type { Track } from '../../../shared/track';
 import { el } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
@@ -31,7 +31,7 @@ export function countListens(): void {
   const audio = el.nativeAudio;
   start(state.currentTrack);
   on('plovik:track', (track) => {
-    if (!listen || listen.ended || trackKey(track) !== listen.key) start(track);
+    if (!listen || listen.ended || syncedKey(track) !== listen.key) start(track);
     else listen.track = track;
   });
   audio.addEventListener('timeupdate', countStep);
@@ -57,7 +57,7 @@ function start(track: Track | null): void {
   commit();
   if (listen && !listen.counted && listen.secs >= 1) add(listen.key, { skippedAfter: listen.secs });
   const unheard = { secs: 0, pending: 0, counted: false, ended: false, last: el.nativeAudio.currentTime };
-  listen = track && !isPrivateSong() ? { key: trackKey(track), track, ...unheard } : null;
+  listen = track && !isPrivateSong() ? { key: syncedKey(track), track, ...unheard } : null;
 }
 
 function endListen(): void {
@@ -75,7 +75,7 @@ function countStep(): void {
   if (!listen.secs) {
     // A chart song starts under a placeholder; by the time it sounds, its upload is known.
     listen.track = state.currentTrack ?? listen.track;
-    listen.key = trackKey(listen.track);
+    listen.key = syncedKey(listen.track);
   }
   listen.secs += step;
   listen.pending += step;

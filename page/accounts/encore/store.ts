@@ -10,7 +10,7 @@ import {
   LISTENS_KEY,
   type ListenDb,
 } from '../../../shared/listens/listen-db';
-import { trackKey } from '../../../shared/songs/track-key';
+import { syncedKey } from '../../../shared/songs/track-key';
 import type { Track } from '../../../shared/track';
 import { safeJson } from '../../shell/base';
 
@@ -46,7 +46,7 @@ export function forgetLoaded(): void {
   loaded = undefined;
 }
 
-export function remember(track: Track, key = trackKey(track)): string {
+export function remember(track: Track, key = syncedKey(track)): string {
   const { title: t, artist: a, thumbnail: th, id, platform: p, url: u, duration: d } = track;
   listenDb().tracks[key] = cleanListenSong({ t, a, th, id, p, u, d });
   return key;

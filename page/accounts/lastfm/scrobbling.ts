@@ -8,7 +8,7 @@ import { showToast } from '../../shell/toasts';
 import { type OwnText, Tf, Tm } from '../../shell/words';
 import { isScrobbling, showDisconnected, showOnCard } from './account';
 import { ask } from './ask';
-import { cleanMeta, trackKey } from './song-meta';
+import { cleanMeta, listenKey } from './song-meta';
 import { createTracker } from './tracker';
 
 const MEDIA_EVENTS = ['timeupdate', 'play', 'playing', 'pause', 'seeked', 'emptied', 'ended'];
@@ -19,7 +19,7 @@ export function followListening(): void {
   const tracker = createTracker();
   function tick(): void {
     const { nowPlaying, scrobble } = tracker.tick({
-      key: isPrivateSession() ? '' : trackKey(state.currentTrack),
+      key: isPrivateSession() ? '' : listenKey(state.currentTrack),
       playing: !audio.paused && !audio.ended && audio.readyState > audio.HAVE_CURRENT_DATA,
       position: audio.currentTime,
       duration: state.currentTrack?.duration || audio.duration,

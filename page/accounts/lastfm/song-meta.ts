@@ -27,7 +27,7 @@ const VIDEO = wholeWords(
 const LABEL = /(?:vevo|official|records|music|tv|channel)$/i;
 
 /** A new value is a new listen. */
-export function trackKey(song: Song | null): string {
+export function listenKey(song: Song | null): string {
   return song ? [song.platform, song.id, song.title, song.artist].join('|') : '';
 }
 

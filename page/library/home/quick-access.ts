@@ -26,7 +26,7 @@ export function renderQuickAccess(): void {
     row.replaceChildren();
     return;
   }
-  const songs = recentSongs(TILES, songKey);
+  const songs = recentSongs(TILES, tileKey);
   fillRow(row, [
     [`liked ${state.favorites.length}`, likedTile],
     ...songPlaces(songs, songTile),
@@ -45,7 +45,7 @@ export function recentSongs(count: number, keyOf: (track: Track) => string): Tra
 }
 
 /** The same for a song from whatever source. */
-function songKey(track: Track): string {
+function tileKey(track: Track): string {
   const { title, artist } = track;
   return title ? `${normalizeSearch(artist)}::${normalizeSearch(title)}` : getTrackCanonicalId(track);
 }

@@ -12,7 +12,7 @@ import {
   wordsOnly,
 } from '../../../shared/names';
 import type { SongLike } from '../../../shared/songs/track-id';
-import { trackKey } from '../../../shared/songs/track-key';
+import { syncedKey } from '../../../shared/songs/track-key';
 import { isVideoId } from '../../../shared/songs/video-id';
 import type { Track } from '../../../shared/track';
 import { remembering } from '../remembering';
@@ -43,14 +43,14 @@ export function favoriteTrackKey(track: SongLike | null | undefined): string {
   const family = YOUTUBE_PLATFORMS.has(platform) ? 'youtube' : platform;
   if (track.id) return `${family}:${String(track.id).replace(SOURCE_PREFIX, '')}`;
   if (track.url) return `${family}:${track.url}`;
-  return `${family}:${songKey(track)}|${Math.round(track.duration || 0)}`;
+  return `${family}:${nameKeyOf(track)}|${Math.round(track.duration || 0)}`;
 }
 
 export function isSameSong(a: SongLike | null | undefined, b: SongLike | null | undefined): boolean {
   if (!a || !b) return false;
   if (favoriteTrackKey(a) === favoriteTrackKey(b)) return true;
   if (a.platform === 'local' || b.platform === 'local') return false;
-  if (!titleOf(a) || !artistOf(a) || songKey(a) !== songKey(b)) return false;
+  if (!titleOf(a) || !artistOf(a) || nameKeyOf(a) !== nameKeyOf(b)) return false;
   const [first = 0, second = 0] = [a.duration, b.duration];
   return !(first > 0 && second > 0) || Math.abs(first - second) <= SAME_LENGTH_S;
 }
@@ -67,7 +67,7 @@ export class SongIndex<Song extends SongLike> {
 
   add(song: Song): void {
     file(this.byKey, favoriteTrackKey(song), song);
-    if (titleOf(song) && artistOf(song)) file(this.byName, songKey(song), song);
+    if (titleOf(song) && artistOf(song)) file(this.byName, nameKeyOf(song), song);
   }
 
   /** Under which names it was filed can't be told any more. */
@@ -79,7 +79,7 @@ export class SongIndex<Song extends SongLike> {
   same(song: SongLike): Song[] {
     const candidates = new Set([
       ...(this.byKey.get(favoriteTrackKey(song)) ?? []),
-      ...(this.byName.get(songKey(song)) ?? []),
+      ...(this.byName.get(nameKeyOf(song)) ?? []),
     ]);
     return [...candidates].filter((candidate) => !this.removed.has(candidate) && isSameSong(candidate, song));
   }
@@ -114,7 +114,7 @@ function oneOfEach(tracks: readonly Track[], known: SongIndex<Track>): Set<Track
 
 /** By the key that a song had when it was liked: one device may have found its upload meanwhile. */
 function byFirstKey(tracks: readonly Track[]): Track[] {
-  const keyed = tracks.filter(Boolean).map((track) => ({ track, key: track.formerKey ?? trackKey(track) }));
+  const keyed = tracks.filter(Boolean).map((track) => ({ track, key: track.formerKey ?? syncedKey(track) }));
   keyed.sort((a, b) => Number(a.key > b.key) - Number(a.key < b.key));
   return keyed.map(({ track }) => track);
 }
@@ -125,7 +125,7 @@ function videoIdOf({ id, videoId, url }: SongLike): string {
   return YOUTUBE_ADDRESS.exec(url ?? '')?.[1] ?? '';
 }
 
-function songKey(track: SongLike): string {
+function nameKeyOf(track: SongLike): string {
   return `${titleOf(track)}|${artistOf(track)}`;
 }
 
