@@ -82,7 +82,6 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     updatePlayPauseButton(true, state.trackLoading);
     if (!state.isPlaying) markPlaying();
     updateMediaPositionState();
-    wakeRenderLoop();
     void audioEngine.resumeAudioContext();
     emit('plovik:playing');
   },
@@ -96,7 +95,6 @@ const handlers: { [Name in keyof HTMLMediaElementEventMap]?: () => void } = {
     crossfadeFadeIn();
     if (isPausing()) return;
     if (!state.isPlaying) markPlaying();
-    wakeRenderLoop();
     registerMediaActions();
     updatePlayPauseButton(true);
     warmUpcoming();

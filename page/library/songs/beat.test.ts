@@ -21,7 +21,7 @@ test('the bars move while music plays in a window that is seen, and where nothin
   setUpBeat();
   expect(moves()).toBe(false);
   state.isPlaying = true;
-  emit('plovik:playing');
+  emit('plovik:play-state');
   expect(moves()).toBe(true);
   reduceMotion(true);
   expect(moves()).toBe(false);

@@ -30,7 +30,7 @@ export function beat(): HTMLElement {
  * between its steps. And they are written one by one, since it looks much longer at a property that they share.
  */
 export function setUpBeat(): void {
-  on('plovik:playing', wait);
+  on('plovik:play-state', wait);
   on('plovik:window-shown', wait);
 }
 

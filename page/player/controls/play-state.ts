@@ -3,9 +3,12 @@
 import { el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { sendStateToServer, tellOutside } from '../now-playing/outward';
+import { wakeRenderLoop } from '../sound/render-loop';
 
 export function markPlaying(): void {
   showPlaying(true);
+  // Not left to the element: it reports nothing where a pause is taken back before it has faded.
+  wakeRenderLoop();
   tellOutside();
 }
 
