@@ -3,7 +3,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../shared/track';
 import { fakePlayer } from '../player/for-tests/fake-player';
-import { appendSongs, goTo } from '../player/queue/queue';
+import { goTo, queueRun } from '../player/queue/queue';
 import { currentPosition } from '../player/stream/place';
 import { on } from '../shell/events';
 import { state } from '../shell/state';
@@ -47,7 +47,7 @@ test('a playlist is made, filled and emptied, and every change is saved and told
 test('songs join the queue after the current one, or ahead of those that the player added', () => {
   core.playNextInQueue(song('first'));
   goTo(0);
-  appendSongs([{ ...song('auto'), _auto: true }]);
+  queueRun().append([{ ...song('auto'), _auto: true }]);
   core.addToQueue(song('last'));
   core.playNextInQueue(song('next'));
   expect(state.queue.map(({ id }) => id)).toEqual(['first', 'next', 'last', 'auto']);

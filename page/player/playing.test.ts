@@ -18,7 +18,7 @@ import {
 } from './for-tests/fake-player';
 import { currentLoad } from './load';
 import { pauseSmooth } from './playback';
-import { appendSongs, beginList, beginRun, emptyQueue, queueRun } from './queue/queue';
+import { beginList, beginRun, emptyQueue, queueRun } from './queue/queue';
 import { playNext, playPrev } from './queue/queue-moves';
 import { saveQueueState, setUpQueueSaves } from './queue/queue-store';
 import { setUpReach } from './queue/reach';
@@ -592,6 +592,24 @@ test('what follows the song stops where it does, once its pause has faded', asyn
   expect([audio.paused, drawnAt]).toEqual([true, 10.1]);
 });
 
+test('a pause that is taken back at once leaves nothing standing still', async () => {
+  stopRenderLoop();
+  let drawnAt = 0;
+  drawEachFrame(() => {
+    drawnAt = audio.currentTime;
+    return false;
+  });
+  void playTrack(song('a'));
+  await hear();
+  togglePlayPause();
+  await settle(100);
+  togglePlayPause();
+  await settle(1000);
+  audio.currentTime = 12;
+  await settle(1000);
+  expect([playing(), drawnAt]).toEqual(['a', 12]);
+});
+
 test('the output wakes while the song is looked up, and sleeps again where none comes', async () => {
   const woken = vi.spyOn(audioEngine, 'resumeAudioContext');
   const slept = vi.spyOn(audioEngine, 'suspendAudioContextDebounced');
@@ -630,7 +648,7 @@ test.each([
   void playList({ songs: list, from: 0, as: 'wave', more });
   playNext();
   await meanwhile();
-  appendSongs([song('b')]);
+  queueRun().append([song('b')]);
   answer(true);
   await settle();
   expect(state.currentTrack?.id).toBe(current);
@@ -641,7 +659,7 @@ test('My Wave learns once from a song left early, and nothing from one that fail
   onTestFinished(on('plovik:wave-skip', ({ id }) => void skipped.push(id)));
   const further = ['b', 'gone', 'c'];
   const more = async () => {
-    appendSongs(further.splice(0).map((id) => song(id)));
+    queueRun().append(further.splice(0).map((id) => song(id)));
     return true;
   };
   server.answers['/api/stream-info'] = (query) =>

@@ -20,7 +20,6 @@ import { beginLoad, currentLoad, type Load } from './load';
 import { updateNowPlayingUI } from './now-playing/now-playing';
 import { isSameId } from './queue/histories';
 import {
-  appendSongs,
   beginList,
   beginRun,
   dropWaiting,
@@ -60,22 +59,25 @@ interface Start {
   from?: number;
 }
 
-/** Going through one of these, people want the next song rather than a message when one can't be played. */
-const SKIPPED_IN: ReadonlySet<RunKind> = new Set([
-  'playlist',
-  'favorites',
-  'album',
-  'history',
-  'local',
-  'artist',
-]);
+/** Where a song can't be played, people going through one of these want the next one rather than a message. */
+const IS_SKIPPED_IN: Record<ListStart['as'], boolean> = {
+  playlist: true,
+  favorites: true,
+  album: true,
+  artist: true,
+  local: true,
+  history: true,
+  list: false,
+  search: false,
+  wave: false,
+};
 
 /** Starts a list. It takes the queue's place, and what was running ends. */
 export async function playList({ songs, from, as, more }: ListStart): Promise<void> {
   const track = songs[from];
   if (!track) return;
   beginList(songs, from, as, more);
-  await start(track, { by: 'listener', isSkippable: SKIPPED_IN.has(as), from });
+  await start(track, { by: 'listener', isSkippable: IS_SKIPPED_IN[as], from });
 }
 
 /** Starts one song, in the queue where it stands there. Another one joins the queue, and what was running ends. */
@@ -83,8 +85,7 @@ export async function playTrack(track: QueuedTrack | null | undefined): Promise<
   if (!track) return;
   const place = placeOf(track);
   if (place < 0) {
-    beginRun('song');
-    appendSongs([track]);
+    beginRun('song').append([track]);
   }
   await playPlaced(track, place < 0 ? state.queue.length - 1 : place, 'listener');
 }

@@ -2,7 +2,7 @@
 
 import type { AlbumTrack } from '../../../shared/artists-and-albums';
 import type { Track } from '../../../shared/track';
-import { appendSongs, completeRun, newWish, placeOf, queueRun } from '../../player/queue/queue';
+import { completeRun, newWish, placeOf, queueRun } from '../../player/queue/queue';
 import { playList } from '../../player/start';
 import { searchSongs } from '../../player/stream/lookup';
 import { soundFirst } from '../../player/stream/sound-first';
@@ -38,24 +38,16 @@ export async function playAlbumFrom(album: PageAlbum, songs: readonly AlbumTrack
 /** The others join the queue one by one, in the album's order, each as soon as it is found. */
 async function playWithOthers(album: PageAlbum, first: Track, others: AlbumTrack[]): Promise<void> {
   const lookups: Promise<Track | null>[] = [];
-  let joining: Promise<boolean> | null = null;
   let misses = 0;
 
-  void playList({ songs: [first], from: 0, as: 'album', more });
+  void playList({ songs: [first], from: 0, as: 'album', more: joinNext });
   const run = queueRun();
   await soundFirst();
   let hasMore = true;
-  while (hasMore) hasMore = await more();
+  while (hasMore) hasMore = Boolean(await run.more?.());
   if (run.signal.aborted) return;
   completeRun(run);
   if (misses) showToast(Tn(misses, '1 track not found', '{0} tracks not found'), 'warning');
-
-  function more(): Promise<boolean> {
-    joining ??= joinNext().finally(() => {
-      joining = null;
-    });
-    return joining;
-  }
 
   async function joinNext(): Promise<boolean> {
     for (;;) {
@@ -66,10 +58,7 @@ async function playWithOthers(album: PageAlbum, first: Track, others: AlbumTrack
       const found = await lookup;
       if (run.signal.aborted) return false;
       if (!found) misses++;
-      else if (placeOf(found) < 0) {
-        appendSongs([found]);
-        return true;
-      }
+      else if (placeOf(found) < 0) return run.append([found]);
     }
   }
 }

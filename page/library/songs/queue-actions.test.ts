@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakePlayer, queueIds, song } from '../../player/for-tests/fake-player';
-import { appendSongs } from '../../player/queue/queue';
+import { queueRun } from '../../player/queue/queue';
 import { pickShuffleIndex } from '../../player/queue/shuffle';
 import { playList } from '../../player/start';
 import type { QueuedTrack } from '../../shell/records';
@@ -27,7 +27,7 @@ test('"Play next" moves a waiting song up, and shuffle keeps to it', () => {
 test('"Add to queue" goes before what the player added by itself', () => {
   const auto: QueuedTrack = Object.defineProperty(song('auto'), '_auto', { value: true });
   const other: QueuedTrack = Object.defineProperty(song('other'), '_auto', { value: true });
-  appendSongs([auto, other]);
+  queueRun().append([auto, other]);
   addSongToQueue(song('mine'));
   expect(queueIds()).toBe('a [b] c d mine auto other');
   addSongToQueue(other);

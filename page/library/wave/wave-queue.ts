@@ -1,7 +1,7 @@
 /** My Wave as it plays: a queue that grows by itself. */
 
 import type { Track } from '../../../shared/track';
-import { appendSongs, newWish } from '../../player/queue/queue';
+import { newWish, queueRun } from '../../player/queue/queue';
 import { playList } from '../../player/start';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
@@ -13,7 +13,6 @@ import { freshWave, isWaveOutgrown, loadWave, SONGS_TO_TUNE, wave } from './wave
 const TOP_UP_SONGS = 8;
 
 let isStarting = false;
-let myWaveExtending: Promise<boolean> | null = null;
 
 export async function playWave(): Promise<void> {
   if (isStarting) return;
@@ -49,21 +48,8 @@ export function playAsWave(songs: readonly Track[], from: number): void {
   void playList({ songs, from, as: 'wave', more: extendMyWaveQueue });
 }
 
-/** Answers whether songs joined the queue. Whoever asks during a top-up shares it. */
-export function extendMyWaveQueue(): Promise<boolean> {
-  if (!state.myWaveActive) return Promise.resolve(false);
-  myWaveExtending ??= extendMyWaveQueueOnce().finally(() => {
-    myWaveExtending = null;
-  });
-  return myWaveExtending;
-}
-
-async function extendMyWaveQueueOnce(): Promise<boolean> {
+export async function extendMyWaveQueue(): Promise<boolean> {
+  const run = queueRun();
   const found = await recommendForWave({ limit: TOP_UP_SONGS });
-  // The queue may be an album's by now.
-  if (!state.myWaveActive) return false;
-  const songs = newSongs(found, state.queue).filter((song) => !isBlocked(song));
-  if (!songs.length) return false;
-  appendSongs(songs);
-  return true;
+  return run.append(newSongs(found, state.queue).filter((song) => !isBlocked(song)));
 }

@@ -3,7 +3,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../../shared/track';
 import { rememberPlayed } from '../../player/queue/histories';
-import { beginList, beginRun } from '../../player/queue/queue';
+import { beginList, beginRun, queueRun } from '../../player/queue/queue';
 import { playList } from '../../player/start';
 import { api } from '../../shell/api';
 import { replaceFavorites } from '../../shell/favorites/favorites';
@@ -51,24 +51,27 @@ test('the third skip keeps an artist away, under whichever spelling; a private s
 });
 
 test('one top-up serves all who ask, and brings nothing that is queued, liked or blocked', async () => {
-  beginList([song('Known')], 0, 'wave');
+  beginList([song('Known')], 0, 'wave', extendMyWaveQueue);
   replaceFavorites([song('Liked')]);
   toggleBlockArtist('Kestrel');
   const uploads = ['Known', 'Liked'].map((title) => song(title, `Band ${title}`, `other-${title}`));
   answers([...uploads, song('Duet', 'Wren & Kestrel'), song('New')]);
-  expect(await Promise.all([extendMyWaveQueue(), extendMyWaveQueue()])).toEqual([true, true]);
+  expect(await Promise.all([queueRun().more?.(), queueRun().more?.()])).toEqual([true, true]);
   expect(api).toHaveBeenCalledOnce();
   expect(state.queue.map(({ title }) => title)).toEqual(['Known', 'New']);
 });
 
-test('a top-up that arrives after My Wave ended is dropped', async () => {
-  beginList([], -1, 'wave');
-  answers(songs(8));
-  const topUp = extendMyWaveQueue();
-  beginRun('list');
-  expect(await topUp).toBe(false);
-  expect(state.queue).toEqual([]);
-});
+test.each(['list', 'wave'] as const)(
+  'a top-up that arrives after My Wave gave way to a %s is dropped',
+  async (next) => {
+    beginList([], -1, 'wave', extendMyWaveQueue);
+    answers(songs(8));
+    const topUp = queueRun().more?.();
+    beginRun(next);
+    expect(await topUp).toBe(false);
+    expect(state.queue).toEqual([]);
+  },
+);
 
 test('too few songs give way to the hot picks, which keep their name through a failed refresh', async () => {
   replaceFavorites(songs(5, 'Liked'));

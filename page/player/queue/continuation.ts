@@ -11,7 +11,7 @@ import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { soundFirst } from '../stream/sound-first';
 import { taste } from '../taste';
-import { appendSongs, queueRun, type Run } from './queue';
+import { queueRun, type Run } from './queue';
 import { isReachReduced } from './reach';
 import { songsAhead } from './upcoming';
 
@@ -97,7 +97,7 @@ async function addBatch(radio: SongRadio): Promise<boolean> {
   const songs = takeNew(radio, tracks);
   radio.exhausted = !songs.length;
   // The queue may have grown while the radio was asked.
-  appendSongs(songs.filter((song) => !state.queue.some((entry) => isSameTrack(entry, song))));
+  queueRun().append(songs.filter((song) => !state.queue.some((entry) => isSameTrack(entry, song))));
   return songs.length > 0;
 }
 

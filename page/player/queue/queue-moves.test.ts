@@ -11,7 +11,7 @@ import { playEntry, playList } from '../start';
 import { taste } from '../taste';
 import { togglePlayPause } from '../transport';
 import { saveTrackTrim } from '../trims';
-import { appendSongs, completeRun, queueNext, queueRun } from './queue';
+import { completeRun, queueNext, queueRun } from './queue';
 import { playNext, playPrev } from './queue-moves';
 
 let audio: FakeAudio;
@@ -59,7 +59,7 @@ test('Next waits for the next song of a list that still grows, and the whole lis
   playNext();
   await settle(3000);
   expect([playing(), state.trackLoading]).toEqual(['a', true]);
-  appendSongs([song('b')]);
+  queueRun().append([song('b')]);
   await hear(() => find(true));
   expect(queueIds()).toBe('a [b]');
 
@@ -120,7 +120,7 @@ test('My Wave grows in shuffle too, when few unheard songs are left', async () =
   Object.assign(state, { isShuffle: true });
   let batch = 0;
   const more = vi.fn(async () => {
-    appendSongs(songs(`x${++batch} y${batch} z${batch}`));
+    queueRun().append(songs(`x${++batch} y${batch} z${batch}`));
     return true;
   });
   await begin('a b c d', 0, 'wave', more);

@@ -23,10 +23,15 @@ export interface Run {
   readonly kind: RunKind;
   /** Whoever still looks for songs of this run gives up with it. */
   readonly signal: AbortSignal;
-  /** While the run grows: adds its next songs, which Next waits for. Answers whether any came. */
+  /**
+   * While the run grows: finds its next songs, which Next waits for, and appends them. Answers whether any came;
+   * whoever asks meanwhile shares the answer.
+   */
   readonly more: (() => Promise<boolean>) | undefined;
   /** What it brought, and not the listener. */
   readonly songs: WeakSet<QueuedTrack>;
+  /** Its songs come last. After its end none joins the queue; answers whether any did. */
+  append(songs: readonly QueuedTrack[]): boolean;
 }
 
 const MOST_HEARD = 100;
@@ -67,20 +72,39 @@ export function beginList(
   beginRun(kind, more);
   beginRound();
   own.queue = [];
-  appendSongs(songs);
+  run.append(songs);
   goTo(index);
 }
 
 /** Something else was started, and the songs of the queue stay. */
-export function beginRun(kind: RunKind, more?: Run['more']): void {
+export function beginRun(kind: RunKind, more?: Run['more']): Run {
   ending.abort();
   ending = new AbortController();
   run = newRun(kind, more);
   own.myWaveActive = kind === 'wave';
+  return run;
 }
 
 function newRun(kind: RunKind, more?: Run['more']): Run {
-  return { kind, signal: ending.signal, more, songs: new WeakSet() };
+  const { signal } = ending;
+  const songs = new WeakSet<QueuedTrack>();
+  const append = (added: readonly QueuedTrack[]) => {
+    if (signal.aborted) return false;
+    for (const song of added) songs.add(song);
+    put([...state.queue, ...added], state.queueIndex);
+    return added.length > 0;
+  };
+  return { kind, signal, more: more && shared(more), songs, append };
+}
+
+function shared<Answer>(ask: () => Promise<Answer>): () => Promise<Answer> {
+  let asked: Promise<Answer> | null = null;
+  return () => {
+    asked ??= ask().finally(() => {
+      asked = null;
+    });
+    return asked;
+  };
 }
 
 /** It has all of its songs: from here on its queue ends, repeats or goes on as a radio. */
@@ -125,12 +149,6 @@ export function queueLater(songs: readonly QueuedTrack[]): void {
     ? -1
     : queue.findIndex((entry, index) => index > queueIndex && entry._auto);
   put(queue.toSpliced(firstAuto < 0 ? queue.length : firstAuto, 0, ...songs), queueIndex);
-}
-
-/** For what the run itself brings: its songs come last. */
-export function appendSongs(songs: readonly QueuedTrack[]): void {
-  for (const song of songs) run.songs.add(song);
-  put([...state.queue, ...songs], state.queueIndex);
 }
 
 /** For a song of an earlier list, to which Previous goes back. */
