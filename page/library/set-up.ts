@@ -33,7 +33,7 @@ import { setUpViewPlaces } from './view-places';
 
 export function setUpLibrary(): void {
   window.plovikArtNext = nextTrackArt;
-  window.addEventListener('online', () => {
+  on('plovik:network-back', () => {
     retryCovers();
     if (state.currentTrack) updateNowPlayingUI(state.currentTrack);
   });

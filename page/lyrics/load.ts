@@ -9,7 +9,7 @@ import { state } from '../shell/state';
 import { get } from '../shell/storage/settings';
 import { parseLrc } from './lrc';
 import { songQuery } from './song-query';
-import { translateNewLyrics } from './translation';
+import { fetchAndApplyTranslation, translateNewLyrics } from './translation';
 import { renderMiniLyrics } from './view/mini';
 import { setLyricsEmpty, setLyricsStatus } from './view/panel';
 import { snapLyricsScroll, stopLyricsScroll } from './view/scroll';
@@ -23,6 +23,7 @@ const SLOW_MS = 1000;
 
 /** Only the newest lookup acts. */
 let lyricsLoadSeq = 0;
+let newestLookup = Promise.resolve();
 
 interface Found {
   lines: LyricLine[];
@@ -30,7 +31,22 @@ interface Found {
 }
 
 export function reloadLyrics(): void {
-  if (state.currentTrack) void loadSyncedLyrics(state.currentTrack);
+  if (state.currentTrack) newestLookup = loadSyncedLyrics(state.currentTrack);
+}
+
+/** With the network back: what the song on show still lacks. The server remembers what the sources have answered. */
+export async function completeLyrics(): Promise<void> {
+  await newestLookup;
+  const lookup = lyricsLoadSeq;
+  const track = state.currentTrack;
+  if (!track || state.isCustomLyrics) return;
+  if (state.syncedLyrics.length) {
+    if (!state.currentTranslations) void fetchAndApplyTranslation();
+    void fetchAndUpgradeWords();
+    return;
+  }
+  const found = await findLyrics(track);
+  if (lookup === lyricsLoadSeq && found.lines.length) showLyrics(found);
 }
 
 async function loadSyncedLyrics(track: Track): Promise<void> {

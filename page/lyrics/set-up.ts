@@ -3,7 +3,7 @@ import { el } from '../shell/elements';
 import { on } from '../shell/events';
 import { state } from '../shell/state';
 import { setUpKaraoke } from './karaoke/set-up';
-import { reloadLyrics } from './load';
+import { completeLyrics, reloadLyrics } from './load';
 import { setUpLyricsEditor } from './own/editor';
 import { setUpTapSync } from './own/tap-sync';
 import { setUpLyricsSettings } from './settings';
@@ -16,6 +16,7 @@ export function setUpLyrics(): void {
   on('plovik:song-renamed', (track) => isSameTrack(track, state.currentTrack) && reloadLyrics());
   // The song that came back from the last run has its lyrics before it plays.
   on('plovik:ready', reloadLyrics);
+  on('plovik:network-back', completeLyrics);
   if (el.lyricsContainer) setUpHighlight(el.lyricsContainer);
   setUpMiniLyrics();
   setUpLyricsSettings();

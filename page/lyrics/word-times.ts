@@ -18,14 +18,13 @@ import { renderMiniLyrics } from './view/mini';
 import { renderLyricsView } from './view/view';
 
 const MAX_SONGS = 100;
-const ASK_AGAIN_MS = 10 * 60_000;
 /** Of two lines, and of two whole lyrics. */
 const ALIKE = 0.6;
 /** Each letter is compared with each: beyond this the page would stand still. */
 const MOST_COMPARISONS = 100_000_000;
 
-/** Without lines where the source had none, or failed. */
-const wordsSessionCache = new Map<string, { lines: WordTimedLine[]; at: number }>();
+/** The server remembers for which songs there are none. */
+const wordsSessionCache = new Map<string, WordTimedLine[]>();
 
 export async function fetchAndUpgradeWords(): Promise<void> {
   const { currentTrack, syncedLyrics: shown } = state;
@@ -53,13 +52,13 @@ async function wordTimedLines(track: Track): Promise<WordTimedLine[]> {
   const query = songQuery(track);
   const key = `${query.artist}\0${query.title}`;
   const known = wordsSessionCache.get(key);
-  if (known && (known.lines.length || Date.now() - known.at <= ASK_AGAIN_MS)) return known.lines;
+  if (known) return known;
   // Without them the words are spread over their line, which nobody needs to be told.
   const answer = await api('GET /api/lyrics-words', { query }).catch(() => null);
-  const lines = answer?.success ? answer.lines : [];
-  wordsSessionCache.set(key, { lines, at: Date.now() });
+  if (!answer?.success) return [];
+  wordsSessionCache.set(key, answer.lines);
   capMap(wordsSessionCache, MAX_SONGS);
-  return lines;
+  return answer.lines;
 }
 
 function addWordTimes(shown: LyricLine[], timed: WordTimedLine[]): boolean {

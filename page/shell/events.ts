@@ -33,6 +33,8 @@ export interface PageEvents {
   'plovik:modes': undefined;
   /** `trackLoading` changed. */
   'plovik:loading': undefined;
+  /** The network is back, or leads somewhere again. */
+  'plovik:network-back': undefined;
   /** The now-playing view shows another song. */
   'plovik:track': Track;
   /** A song was started and is on show; its sound is on its way. */

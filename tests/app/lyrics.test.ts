@@ -107,6 +107,16 @@ describe.runIf(inWorld)('lyrics', () => {
     await page.locator('.lyrics-empty #lyrics-status', { hasText: 'No lyrics' }).waitFor();
   });
 
+  test('a song that was started in a drop-out has its lyrics once the network is back', async () => {
+    const song = timed[10] as Upload;
+    await world.network(false);
+    await page.waitForFunction(() => !navigator.onLine);
+    await page.evaluate((track) => void window.PlovikCore?.playTrack(track, [track], 0), trackOf(song));
+    await page.locator('.lyrics-empty #lyrics-status', { hasText: 'No lyrics' }).waitFor();
+    await world.network(true);
+    await expect.poll(() => singer.lines()).toEqual(textsOf(song));
+  });
+
   test('word mode fills a line at the words’ own times, and evenly without them', async () => {
     const swept = async (upload: Upload) => {
       const { start, end } = lineOf(upload, 2);

@@ -102,6 +102,14 @@ describe.runIf(inWorld)('lyrics', () => {
     expect([await lyrics(query), (await words(query)).success]).toEqual([syncedLyrics(song), true]);
   });
 
+  test('what nobody could be asked for is looked up again at once', async () => {
+    const { song, query } = fresh();
+    await world.trouble('*', { refused: true });
+    expect([await lyrics(query), (await words(query)).success]).toEqual([null, false]);
+    await world.reset();
+    expect([await lyrics(query), (await words(query)).success]).toEqual([syncedLyrics(song), true]);
+  });
+
   test("the listener's own outlast a lookup that was under way, in any letter case, and can be empty", async () => {
     const { query } = fresh();
     await world.trouble('lrclib.net', { delay: 500 });

@@ -2,6 +2,7 @@
 
 import { api } from '../../shell/api';
 import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
 import { areSaved } from '../saved-songs';
@@ -41,6 +42,7 @@ export async function passOverUnsaved(): Promise<void> {
 
 function reachAll(): void {
   outOfReach = null;
+  emit('plovik:network-back');
 }
 
 export function setUpReach(): void {

@@ -11,7 +11,7 @@ import {
   type SongName,
   writeCustomLyrics,
 } from './files';
-import { MISS_MS } from './requests';
+import { watchForMiss } from './requests';
 import { fetchGeniusLyrics, fetchLyricsDirect, fetchNetEaseWords } from './sources';
 
 interface Song extends SongName {
@@ -67,11 +67,12 @@ async function sharedLookup(song: Song, first: LyricsSource, online: boolean): P
   const known = lyricsCache.get(key);
   if (known && known.expires > Date.now()) return known.answer;
 
+  const believedUntil = watchForMiss();
   const entry = { answer: lookUp(song, first, online), expires: Number.POSITIVE_INFINITY };
   lyricsCache.set(key, entry);
   trimCache(lyricsCache, 300);
   const answer = await entry.answer;
-  if (!answer.lyrics && !answer.isCustom) entry.expires = online ? Date.now() + MISS_MS : 0;
+  if (!answer.lyrics && !answer.isCustom) entry.expires = online ? believedUntil() : 0;
   return answer;
 }
 

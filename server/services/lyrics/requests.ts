@@ -11,14 +11,25 @@ const BROWSER_UA =
 const MAX_ANSWER_BYTES = 4_000_000;
 const REFUSAL_MS = 3_600_000;
 
-/** How long "this song has none" is believed: a failed request looks just like it. */
-export const MISS_MS = 600_000;
+/** How long "this song has none" is believed: a source that refuses looks just like it. */
+const MISS_MS = 600_000;
 
 /** By host, until when it is left alone: asking on after a refusal gets the listener's address banned. */
 const lyricsRefused = new Map<string, number>();
 
 /** By host, what is wrong with it at present, so that a day without a network is one line in the log. */
 const troubles = new Map<string, string>();
+
+let unanswered = 0;
+
+/**
+ * Call before a song is looked up. Where nothing was found, the answer tells until when that is believed: not at all
+ * (0) once a request had no answer, as without a network.
+ */
+export function watchForMiss(): () => number {
+  const before = unanswered;
+  return () => (unanswered > before ? 0 : Date.now() + MISS_MS);
+}
 
 /** Null for any failure. Values that are empty or 0 are left out of the query. */
 export async function lrclibJson(path: string, query: Record<string, string | number>): Promise<unknown> {
@@ -46,6 +57,7 @@ async function get(url: string, headers: Headers, idleMs: number): Promise<TextA
     noteTrouble(url, [200, 404].includes(answer.status) ? '' : `HTTP ${answer.status}`);
     return answer;
   } catch (error) {
+    unanswered++;
     noteTrouble(url, String(error));
     return null;
   }

@@ -7,7 +7,7 @@ import { listAt, textAt } from '../../catalogue/json';
 import { trimCache } from '../../core';
 import { withQuery } from '../../outside/address';
 import { origins } from '../../outside/origins';
-import { lrclibJson, lyricsPageJson, lyricsPageText, MISS_MS } from './requests';
+import { lrclibJson, lyricsPageJson, lyricsPageText, watchForMiss } from './requests';
 
 const NETEASE_HEADERS = { Referer: `${origins.netease}/` };
 
@@ -74,6 +74,7 @@ export async function fetchNetEaseWords(
   const known = wordsCache.get(key);
   if (known && (known.lines || known.expires > Date.now())) return known.lines;
 
+  const believedUntil = watchForMiss();
   // "/api/search/get" answers with unrelated songs in some countries.
   const found = await askNetEase('/api/cloudsearch/pc', { s: song.words, type: 1, limit: 8 });
   const songs = listAt(found, 'result', 'songs') as NetEaseSong[];
@@ -81,7 +82,7 @@ export async function fetchNetEaseWords(
   const answer = id && (await askNetEase('/api/song/lyric', { id, lv: 1, kv: 1, tv: -1, yv: 1 }));
   const parsed = parseYrc(textAt(answer, 'yrc', 'lyric'));
   const lines = parsed.length ? parsed : null;
-  wordsCache.set(key, { lines, expires: Date.now() + MISS_MS });
+  wordsCache.set(key, { lines, expires: believedUntil() });
   trimCache(wordsCache, 200);
   return lines;
 }
