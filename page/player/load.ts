@@ -41,6 +41,8 @@ export class Load {
   isHeard = false;
   /** It would have begun, were there a network. */
   isWithoutNetwork = false;
+  /** The listener was told that it waits for the network. */
+  isWaitTold = false;
   /** It was heard, and needs its sound again. */
   isSoundLost = false;
   /** In seconds, as its sound told when it was opened. */

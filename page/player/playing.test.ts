@@ -70,6 +70,7 @@ function held() {
   });
   return { answer, give };
 }
+const copyOf = (id: string) => streamOf(id, { isLocal: true, streamUrl: `/api/local-track?id=${id}` });
 const playing = () => (state.isPlaying && !audio.paused ? state.currentTrack?.id : null);
 
 test('of two songs clicked quickly only the second is ever heard', async () => {
@@ -495,9 +496,11 @@ test.each([
   server.answers['/api/reachable'] = () => ({ success: true, isReachable });
   server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, false, hasSaved] });
   server.answers['/api/stream-info'] = (query) =>
-    isReachable || isSaved(query.get('id'))
-      ? streamOf(query.get('id') ?? '')
-      : { success: false, error: 'Gone' };
+    isSaved(query.get('id'))
+      ? copyOf(query.get('id') ?? '')
+      : isReachable
+        ? streamOf(query.get('id') ?? '')
+        : { success: false, error: 'Gone' };
   void playList({ songs: [song('a'), song('b'), song('c')], from: 0, as });
   await settle(5000);
   expect([state.currentTrack?.id, said]).toEqual([current, [words]]);
@@ -516,17 +519,42 @@ test.each([
   expect(playing()).toBe(current === 'a' ? 'b' : 'a');
 });
 
+test.each(['dies', 'stops'])(
+  'a song whose sound %s in a drop-out says that it waits, each time once',
+  async (how) => {
+    server.answers['/api/reachable'] = () => ({ success: true, isReachable: false });
+    void playTrack(song('a'));
+    await hear();
+    for (const times of [1, 2]) {
+      server.answers['/api/stream-info'] = () => ({ success: false, error: 'Gone' });
+      Object.assign(audio, { currentTime: 60 * times, readyState: 2 });
+      if (how === 'dies') audio.fail(2);
+      else audio.dispatchEvent(new Event('waiting'));
+      await settle(2000);
+      expect(said).toEqual(Array(times).fill('Waiting for the network…'));
+      await settle(12_000);
+      expect(said).toHaveLength(times);
+      server.answers['/api/stream-info'] = () => streamOf('a');
+      while (!audio.src) await settle(1000);
+      await hear();
+      expect(playing()).toBe('a');
+    }
+  },
+);
+
 test('without a network a list that repeats goes on with the saved songs at its beginning', async () => {
   server.answers['/api/reachable'] = () => ({ success: true, isReachable: false });
   server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, true, false] });
   server.answers['/api/stream-info'] = (query) =>
-    query.get('id') === 'a' ? streamOf('a') : { success: false, error: 'Gone' };
+    query.get('id') === 'a' ? copyOf('a') : { success: false, error: 'Gone' };
   set('repeatMode', 'all');
   void playList({ songs: [song('a'), song('b'), song('c')], from: 2, as: 'playlist' });
   for (const round of [1, 2]) {
     await settle(5000);
     await hear();
     expect([playing(), audio.heard.length]).toEqual(['a', round]);
+    audio.currentTime = 199;
+    audio.dispatchEvent(new Event('timeupdate'));
     audio.finish();
   }
   expect(said).toEqual(['Offline: only songs saved on this computer play']);
@@ -570,7 +598,7 @@ test.each([true, false])(
     await hear();
     give({ success: true, isReachable });
     await settle(5000);
-    expect([playing(), audio.heard.length, said]).toEqual(['a', 1, []]);
+    expect([playing(), audio.heard.length, said]).toEqual(['a', 1, ['Waiting for the network…']]);
   },
 );
 

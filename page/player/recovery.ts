@@ -16,7 +16,7 @@ import { saveQueueState } from './queue/queue-store';
 import { isNetworkDown, passOverUnsaved } from './queue/reach';
 import { hasOtherSong, queueFinished } from './queue/upcoming';
 import { loadAgain, setTrackLoading } from './stream/loading';
-import { continueFrom, currentPosition, hasSource, keepPlace } from './stream/place';
+import { continueFrom, currentPosition, hasSource, isSoundHere, keepPlace } from './stream/place';
 import { logPlaybackIssue } from './stream/playback-log';
 import { planRetry } from './stream/retries';
 import { openStream, StreamError, startUnlessPaused, unloadAudio } from './stream/stream';
@@ -26,6 +26,9 @@ const OFFLINE = Tm('Offline: this track is not available in local cache');
 /** Backups and other devices bring an own file's name, never the file. */
 const FILE_MISSING = Tm('File missing from library');
 const ONLY_SAVED = Tm('Offline: only songs saved on this computer play');
+const WAITING = Tm('Waiting for the network…');
+/** Within this a good network says that it is there. */
+const QUICK_MS = 1500;
 const SKIP_DELAY_MS = 1200;
 const MAX_SKIPS = 5;
 
@@ -115,8 +118,11 @@ function tryProxy(load: Load): boolean {
 }
 
 async function tryOtherwise(load: Load, words: ToastMessage, isMissing = false): Promise<void> {
-  if (load.isHeard && searchAgain(load)) return;
-  const isDown = state.currentTrack?.platform !== 'local' && (await isNetworkDown());
+  if (load.isHeard && searchAgain(load)) {
+    if (await lookAtNetwork(load)) tellWait(load);
+    return;
+  }
+  const isDown = state.currentTrack?.platform !== 'local' && (await lookAtNetwork(load));
   // The sound may have come while the network was looked at.
   if (load.signal.aborted || load.isBeingSkipped || load.isSounding) return;
   if (isDown) await goWithoutNetwork(load);
@@ -125,9 +131,28 @@ async function tryOtherwise(load: Load, words: ToastMessage, isMissing = false):
 
 /** A network that takes every question and answers none would keep the song waiting for long. */
 async function suspectNetwork(load: Load): Promise<void> {
-  const isLookedUp = () => state.trackLoading && !load.signal.aborted && !hasSource();
-  if (load.isHeard || load.isWithoutNetwork || !isLookedUp()) return;
-  if ((await isNetworkDown()) && isLookedUp()) await goWithoutNetwork(load);
+  if (load.isWithoutNetwork || isSoundHere()) return;
+  if (!(await lookAtNetwork(load)) || load.signal.aborted) return;
+  const isLookedUp = state.trackLoading && !hasSource();
+  if (isLookedUp && !load.isHeard) await goWithoutNetwork(load);
+  else tellWait(load);
+}
+
+/** Answers whether it is down. One that takes its time even for this is what the song waits for. */
+async function lookAtNetwork(load: Load): Promise<boolean> {
+  const stop = load.later(QUICK_MS, () => tellWait(load));
+  const isDown = await isNetworkDown();
+  stop();
+  return isDown;
+}
+
+/** Silence without a word looks like a broken player. */
+function tellWait(load: Load): void {
+  const { readyState, HAVE_FUTURE_DATA } = el.nativeAudio;
+  const isSilent = readyState < HAVE_FUTURE_DATA && !state.pausedByUser;
+  if (!isSilent || load.isWaitTold || load.signal.aborted) return;
+  load.isWaitTold = true;
+  showToast(WAITING);
 }
 
 async function goWithoutNetwork(load: Load): Promise<void> {

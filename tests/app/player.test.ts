@@ -7,6 +7,7 @@ import { catalogue, type Upload } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
 import { Application } from './application';
 import { Ear } from './ear';
+import { trackOf } from './songs';
 
 declare global {
   interface Window {
@@ -224,6 +225,19 @@ describe.runIf(inWorld)('the player', () => {
     await press('btn-play-pause');
     await playUntil(360);
     await hear(long);
+  });
+
+  test('where the network takes every request and answers none, it says so, and the last cover goes', async () => {
+    const clicked = trackOf(songs[200] as Upload);
+    await playList(a);
+    await hear(a);
+    const cover = page.locator('#playbar-artwork');
+    await cover.waitFor();
+    await world.trouble('*', { silent: true });
+    await page.evaluate((track) => void window.PlovikCore?.playTrack(track, [track], 0), clicked);
+    await cover.waitFor({ state: 'hidden' });
+    expect(await title()).toBe(clicked.title);
+    await page.getByText('Waiting for the network…').waitFor();
   });
 
   test('keys and the system steer it, and programs beside it are told', async () => {

@@ -2,6 +2,7 @@
 
 import { withoutTopic } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
+import { LONGEST_OLD_MS } from '../../player/now-playing/artwork';
 import { nextPlayerArt } from '../../shell/covers/cover-fallbacks';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
 import { byId, el } from '../../shell/elements';
@@ -48,7 +49,9 @@ async function showCover(track: Track | null, asked: string): Promise<void> {
   if (!asked || !isOnShow()) image.removeAttribute('src');
   if (!asked) return;
 
+  const late = setTimeout(() => cover === wanted && image.removeAttribute('src'), LONGEST_OLD_MS);
   wanted.address = await firstThatLoads(track, asked, () => cover === wanted);
+  clearTimeout(late);
   if (cover !== wanted) return;
   swap(image, () =>
     wanted.address ? image.setAttribute('src', wanted.address) : image.removeAttribute('src'),

@@ -3,13 +3,27 @@
 import { standsStill } from '../sound/drawing/still';
 
 const LONGEST_GHOST_MS = 900;
+/** Beside the new title for longer than this, the old cover would be taken for the new one. */
+export const LONGEST_OLD_MS = 1000;
 
 /** Only the newest swap of a picture may finish. */
 const swaps = new WeakMap<HTMLImageElement, symbol>();
 
-export function swapArtwork(image: HTMLImageElement, address: string): void {
+/** A cover that is late leaves its place to the fallback until it comes. */
+export function swapArtwork(image: HTMLImageElement, fallback: HTMLElement | null, address: string): void {
   const swap = Symbol(address);
   swaps.set(image, swap);
+  const old = image.src;
+  setTimeout(() => {
+    const isOld = !image.complete || (image.src === old && old !== address);
+    if (!isOld || swaps.get(image) !== swap) return;
+    const showCover = (isThere: boolean) => {
+      image.classList.toggle('hidden', !isThere);
+      fallback?.classList.toggle('hidden', isThere);
+    };
+    showCover(false);
+    image.addEventListener('load', () => swaps.get(image) === swap && showCover(true), { once: true });
+  }, LONGEST_OLD_MS);
   const isShowing = !image.classList.contains('hidden') && image.complete && image.naturalWidth > 0;
   if (!isShowing || standsStill() || image.src === address) {
     show(image, address);

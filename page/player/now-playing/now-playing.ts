@@ -50,7 +50,7 @@ function showCover(
     emit('plovik:cover-replaced', next);
   };
   showFallback(image, fallback, !cover);
-  if (cover) swapArtwork(image, cover);
+  if (cover) swapArtwork(image, fallback, cover);
 }
 
 function showFallback(image: HTMLImageElement, fallback: HTMLElement | null, isMissing: boolean): void {

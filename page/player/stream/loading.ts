@@ -26,6 +26,8 @@ export function markLoadHeard(): void {
   const load = currentLoad();
   load.isHeard = true;
   load.isSoundLost = false;
+  load.isWithoutNetwork = false;
+  load.isWaitTold = false;
 }
 
 /** The current song has no sound, or no more, and needs it again. */

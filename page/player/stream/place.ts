@@ -33,6 +33,11 @@ export function hasSource(): boolean {
   return Boolean(el.nativeAudio.getAttribute('src'));
 }
 
+/** From this computer, which takes no network. */
+export function isSoundHere(): boolean {
+  return /\/api\/(local-track|downloaded-track|library-file)\?/.test(el.nativeAudio.src);
+}
+
 /** Every seek goes through here: a position given to an emptied element would come out in the next song. */
 export function seekTo(position: number): void {
   const audio = el.nativeAudio;

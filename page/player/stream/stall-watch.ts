@@ -7,6 +7,7 @@ import { applyAudioSettings } from '../sound/engine';
 import { dropPlace, keepPlace } from './place';
 import { findStream } from './stream';
 
+const LATE_MS = 2000;
 const STALL_MS = 12_000;
 
 let watch: { load: Load; stop: () => void } | null = null;
@@ -31,7 +32,8 @@ export function endStall(): void {
 export function watchStall(): void {
   const load = currentLoad();
   if (watch?.load === load) return;
-  const stop = load.later(STALL_MS, () => {
+  const stopLate = load.later(LATE_MS, () => load.report({ kind: 'late' }));
+  const stopStalled = load.later(STALL_MS, () => {
     watch = null;
     const audio = el.nativeAudio;
     const isStalled = !audio.paused && audio.readyState < audio.HAVE_FUTURE_DATA;
@@ -41,6 +43,10 @@ export function watchStall(): void {
     // The network can come back at any time.
     else watchStall();
   });
+  const stop = () => {
+    stopLate();
+    stopStalled();
+  };
   watch = { load, stop };
 }
 

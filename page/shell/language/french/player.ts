@@ -122,6 +122,7 @@ export const player = {
   'Could not load audio stream': 'Impossible de charger le flux audio',
   'This song took too long to load. Try again or skip.':
     'Ce titre a mis trop de temps à charger. Réessaie ou passe au suivant.',
+  'Waiting for the network…': 'En attente du réseau…',
   'Offline: only songs saved on this computer play':
     'Hors ligne : seuls les titres enregistrés sur cet ordinateur sont lus',
   'Offline: this track is not available in local cache':
