@@ -21,6 +21,8 @@ export type Trouble =
   /** It waits for its sound longer than usual, or too long. */
   | { kind: 'late' }
   | { kind: 'slow'; words: ToastMessage }
+  /** It stopped in mid-song a minute ago, and may still go on by itself. */
+  | { kind: 'stalled' }
   /** The element wouldn't play. */
   | { kind: 'refused' }
   /** It was the queue's last song, and nobody could say what follows. */

@@ -542,6 +542,24 @@ test.each(['dies', 'stops'])(
   },
 );
 
+test.each([
+  ['gives way to a saved song', true, 'c'],
+  ['waits on where none is saved', false, 'a'],
+])('a song that has stood still for a minute without a network %s', async (_, hasSaved, current) => {
+  server.answers['/api/reachable'] = () => ({ success: true, isReachable: false });
+  server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, false, hasSaved] });
+  void playList({ songs: [song('a'), song('b'), song('c')], from: 0, as: 'playlist' });
+  await hear();
+  server.answers['/api/stream-info'] = (query) => (query.get('id') === 'c' ? copyOf('c') : held().answer);
+  audio.readyState = 2;
+  audio.dispatchEvent(new Event('waiting'));
+  await settle(55_000);
+  expect(state.currentTrack?.id).toBe('a');
+  await settle(6000);
+  await hear();
+  expect(playing()).toBe(current);
+});
+
 test('without a network a list that repeats goes on with the saved songs at its beginning', async () => {
   server.answers['/api/reachable'] = () => ({ success: true, isReachable: false });
   server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, true, false] });

@@ -60,6 +60,9 @@ function recover(load: Load, trouble: Trouble): void {
     case 'slow':
       void tryOtherwise(load, trouble.words);
       break;
+    case 'stalled':
+      void leaveStalled(load);
+      break;
     case 'refused':
       if (searchAgain(load)) break;
       setTrackLoading(false);
@@ -148,11 +151,23 @@ async function lookAtNetwork(load: Load): Promise<boolean> {
 
 /** Silence without a word looks like a broken player. */
 function tellWait(load: Load): void {
-  const { readyState, HAVE_FUTURE_DATA } = el.nativeAudio;
-  const isSilent = readyState < HAVE_FUTURE_DATA && !state.pausedByUser;
-  if (!isSilent || load.isWaitTold || load.signal.aborted) return;
+  if (load.isWaitTold || !isWaiting(load)) return;
   load.isWaitTold = true;
   showToast(WAITING);
+}
+
+function isWaiting(load: Load): boolean {
+  const { readyState, HAVE_FUTURE_DATA } = el.nativeAudio;
+  return readyState < HAVE_FUTURE_DATA && !state.pausedByUser && !load.signal.aborted;
+}
+
+/** For a saved song. Where there is none, the stream may still come back. */
+async function leaveStalled(load: Load): Promise<void> {
+  if (!load.isSkippable || !(await isNetworkDown())) return;
+  await passOverUnsaved();
+  if (!isWaiting(load) || !hasOtherSong()) return;
+  showToast(ONLY_SAVED);
+  playNextNaturally();
 }
 
 async function goWithoutNetwork(load: Load): Promise<void> {

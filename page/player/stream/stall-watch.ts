@@ -9,14 +9,19 @@ import { findStream } from './stream';
 
 const LATE_MS = 2000;
 const STALL_MS = 12_000;
+const LONG_MS = 60_000;
 
 let watch: { load: Load; stop: () => void } | null = null;
+/** Of the watch for a stall that outlasts every try. */
+let stopLong: (() => void) | null = null;
 /** The search for a stream that is to take the place of a stalled one. */
 let reopening: AbortSignal | null = null;
 
 export function cancelStallWatch(): void {
   watch?.stop();
   watch = null;
+  stopLong?.();
+  stopLong = null;
 }
 
 /** It sounds: where the old stream has come back by itself, no other one is needed. */
@@ -32,6 +37,7 @@ export function endStall(): void {
 export function watchStall(): void {
   const load = currentLoad();
   if (watch?.load === load) return;
+  stopLong ??= load.later(LONG_MS, () => load.report({ kind: 'stalled' }));
   const stopLate = load.later(LATE_MS, () => load.report({ kind: 'late' }));
   const stopStalled = load.later(STALL_MS, () => {
     watch = null;
