@@ -142,6 +142,8 @@ function leadTabTo(button: HTMLElement): () => void {
   button.addEventListener('focus', ({ relatedTarget }) => {
     from = relatedTarget ?? document.body;
   });
+  // First, since what the button brings back can have a better place for it.
+  button.addEventListener('click', giveBack, true);
   window.addEventListener('keydown', lead);
   return () => {
     window.removeEventListener('keydown', lead);

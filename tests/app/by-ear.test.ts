@@ -101,18 +101,18 @@ describe.runIf(inWorld)('without a mouse and without looking', () => {
   });
 
   test('what was deleted is one Tab away, and the focus stays in the page that it is in', async () => {
-    const [first, second] = openSongs();
-    await storeList(page, 'varnoli_playlists', [{ id: 'road', name: 'Road', tracks: [first, second] }]);
+    const [song] = openSongs();
+    await storeList(page, 'varnoli_playlists', [{ id: 'road', name: 'Road', tracks: [song] }]);
     await page.evaluate(() => window.PlovikCore?.openPlaylist('road'));
     await reader.tabTo('textbox "Search in playlist..."');
     await reader.tabTo('remove from playlist');
     await press('Enter');
     await page.getByText('Removed from playlist').waitFor();
+    expect(await focused()).toContain('This playlist is empty');
     await press('Tab');
     expect(await focused()).toBe('button "Undo"');
     await press('Enter');
-    await expect.poll(focused).toContain(` ${second?.title} , `);
-    expect(await page.locator('.view.active .track-row').count()).toBe(2);
+    await expect.poll(focused).toContain(` ${song?.title} , `);
 
     await reader.tabTo('Delete playlist', 'Shift+Tab');
     await press('Enter');

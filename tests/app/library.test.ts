@@ -135,4 +135,14 @@ describe.runIf(inWorld)('the library', () => {
     });
     expect(queue).toEqual([9999, 7770]);
   });
+
+  test('a favourite of unknown length shows it once it plays', async () => {
+    const [song] = openSongs() as [Track];
+    await showAsFavorites(page, [{ ...song, duration: 0 }]);
+    await page.locator('#favorites-search-input').fill('');
+    const length = page.locator('#view-favorites .track-length');
+    expect(await length.innerText()).toBe('');
+    await page.locator('#view-favorites .track-title').click();
+    await expect.poll(() => length.innerText()).toMatch(/^\d+:\d\d$/);
+  });
 });

@@ -6,14 +6,7 @@ import { make } from '../../shell/widgets/make';
 import { I18N, type OwnText, type TranslatableMessage } from '../../shell/words';
 import { type ListWindow, listWindow, ROW_HEIGHT, SURROUNDINGS } from './list-window';
 import { markPlaying } from './row-marks';
-import {
-  createTrackRow,
-  fillTrackRow,
-  moveTrackRow,
-  type RowSong,
-  songOfRow,
-  type TrackListContext,
-} from './track-row';
+import { createTrackRow, fillTrackRow, moveTrackRow, songOfRow, type TrackListContext } from './track-row';
 
 const NOTHING_FOUND = 'No matching tracks. Try a different search';
 const EMPTY_TEXTS: Partial<Record<TrackListContext, OwnText>> = {
@@ -173,22 +166,24 @@ class TrackList {
   private place(first: number, end: number, known: Map<Track, HTMLElement[]>): void {
     const { container, drawn } = this;
     const focused = document.activeElement;
-    const song = drawn ? undefined : this.focusedSong();
+    const place = drawn ? undefined : this.focusedPlace();
     placeRows(container, this.rowsFor(first, end, known, !drawn));
-    if (song && !container.contains(document.activeElement)) {
+    if (place !== undefined && !container.contains(document.activeElement)) {
       // A row that only moved, as a song does that is played from the history, lost it on its way.
       if (focused instanceof HTMLElement && container.contains(focused))
         focused.focus({ preventScroll: true });
-      else this.focusAt(song.index);
+      else this.focusAt(place);
     }
     this.drawn = { first, end };
     this.makeRoom(first, this.tracks.length - end);
     markPlaying(this.container);
   }
 
-  private focusedSong(): RowSong | undefined {
+  /** The first one, where the words that stood in place of songs had the focus. */
+  private focusedPlace(): number | undefined {
     const focused = document.activeElement;
-    return this.container.contains(focused) ? songOfRow(focused?.closest('.track-row')) : undefined;
+    if (!this.container.contains(focused)) return undefined;
+    return songOfRow(focused?.closest('.track-row'))?.index ?? 0;
   }
 
   /** For a removed song, whose neighbour has its place now. */
