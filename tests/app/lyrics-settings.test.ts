@@ -93,6 +93,18 @@ describe.runIf(inWorld)('lyrics follow the window, the song’s name and the set
         );
     await expect.poll(styles).toEqual(['linear', '0.18s', '24%']);
 
+    // Under the pointer too, no other line is brighter than what is left to sing.
+    await page.locator('.lyric-line.active').hover();
+    const brightest = () =>
+      page.locator('.lyric-line:not(.active)').evaluateAll((lines) => {
+        const cover = lines.map((line) => {
+          const { color, opacity } = getComputedStyle(line);
+          return Number(/\/ ([\d.]+)/.exec(color)?.[1] ?? 1) * Number(opacity);
+        });
+        return Math.max(...cover);
+      });
+    await expect.poll(brightest).toBeLessThan(0.38);
+
     await press('#lyrics-wordstyle-menu [data-value="words"]');
     await page.locator('.lyric-line.active .active-word').waitFor();
     await press('[data-adv="karaoke_words"]');
