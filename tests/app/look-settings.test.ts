@@ -64,6 +64,33 @@ describe.runIf(inWorld)('the settings of the look', () => {
     expect(await page.locator('#slider-text-alpha').inputValue()).toBe('100');
   });
 
+  test('in large letters the words below sliders and colours keep apart', async () => {
+    const touching = async (category: string) => {
+      await open(category);
+      const words = page.locator(
+        `[data-cat="${category}"] :is(.slider-ticks span, .setting-hints > *, .look span):visible`,
+      );
+      return words.evaluateAll((all) => {
+        const boxes = all.map((word) => word.getBoundingClientRect());
+        return all.flatMap(({ textContent }, index) => {
+          const [one, next] = boxes.slice(index, index + 2);
+          const isBeside = one?.width && next?.width && one.top === next.top;
+          return isBeside && one.right + 4 > next.left ? [textContent] : [];
+        });
+      });
+    };
+    await open('interface');
+    await page.locator('#slider-font-scale').fill('130');
+    for (const width of [1024, 1167]) {
+      await page.setViewportSize({ width, height: 889 });
+      for (const category of ['interface', 'theme', 'tracks']) expect(await touching(category)).toEqual([]);
+    }
+    await page.setViewportSize({ width: 1422, height: 889 });
+    await open('interface');
+    await page.locator('#slider-font-scale').fill('100');
+    await open('theme');
+  });
+
   test('no part of the page shows a hand, until that is switched off', async () => {
     const cursors = () =>
       page.evaluate(() => [
