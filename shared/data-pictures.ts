@@ -1,12 +1,21 @@
-/** Pictures that lie in their own address, as old backups hold them. A small one can decode into gigabytes. */
+/**
+ * How many pixels a picture has, by the head of its file: a small file can decode into gigabytes. Pictures come from
+ * the web, and lie in their own address, as old backups hold them.
+ */
 
 const MOST_CHARS = 300_000;
 /** As large as any service's covers; 36 MB once decoded. */
 const MOST_PIXELS = 9_000_000;
+/** What moves is decoded again for each of its pictures, and holds several of them: one pixel counts as so many. */
+const MOVING = 9;
 
 const PNG = 0x89504e47;
 const RIFF = 0x52494646;
+const GIF8 = 0x47494638;
 const JPEG = 0xffd8;
+/** PNG's "acTL" and "IDAT". */
+const ANIMATION = 0x6163544c;
+const PNG_PICTURE = 0x49444154;
 
 /** Whether the picture can be measured without decoding it, and is no larger than a cover. */
 export function isModestPicture(address: string): boolean {
@@ -30,11 +39,22 @@ export function isCoverSized({ buffer, byteOffset, byteLength }: Uint8Array): bo
   }
 }
 
-/** Endless for what isn't known. A GIF's pictures may be larger than the size that it tells. */
+/** Endless for what isn't known. */
 function pixelsOf(file: DataView): number {
-  if (file.getUint32(0) === PNG) return file.getUint32(16) * file.getUint32(20);
+  if (file.getUint32(0) === PNG) return pixelsOfPng(file);
   if (file.getUint32(0) === RIFF) return pixelsOfWebp(file);
+  if (file.getUint32(0) === GIF8) return pixelsOfGif(file);
   return file.getUint16(0) === JPEG ? pixelsOfJpeg(file) : Number.POSITIVE_INFINITY;
+}
+
+/** One that moves says so before its first picture. */
+function pixelsOfPng(file: DataView): number {
+  const pixels = file.getUint32(16) * file.getUint32(20);
+  for (let at = 8; ; at += 12 + file.getUint32(at)) {
+    const part = file.getUint32(at + 4);
+    if (part === ANIMATION) return pixels * MOVING;
+    if (part === PNG_PICTURE) return pixels;
+  }
 }
 
 function pixelsOfWebp(file: DataView): number {
@@ -45,14 +65,34 @@ function pixelsOfWebp(file: DataView): number {
     return ((sides & 0x3fff) + 1) * (((sides >> 14) & 0x3fff) + 1);
   }
   if (kind !== 'VP8X') return Number.POSITIVE_INFINITY;
-  return ((file.getUint32(24, true) & 0xffffff) + 1) * ((file.getUint32(26, true) >>> 8) + 1);
+  const pixels = ((file.getUint32(24, true) & 0xffffff) + 1) * ((file.getUint32(26, true) >>> 8) + 1);
+  return file.getUint8(20) & 2 ? pixels * MOVING : pixels;
+}
+
+/** Mostly they move. The engine makes room for a first picture that reaches beyond the size which the file tells. */
+function pixelsOfGif(file: DataView): number {
+  const colours = file.getUint8(10);
+  let at = 13 + (colours & 0x80 ? 3 << ((colours & 7) + 1) : 0);
+  for (; file.getUint8(at) === 0x21; at++) {
+    // A note: its pieces tell their length, and the last one is empty.
+    for (at += 2; file.getUint8(at); ) at += 1 + file.getUint8(at);
+  }
+  if (file.getUint8(at) !== 0x2c) return Number.POSITIVE_INFINITY;
+  const side = (told: number, place: number) =>
+    Math.max(
+      file.getUint16(told, true),
+      file.getUint16(at + place, true) + file.getUint16(at + place + 4, true),
+    );
+  return side(6, 1) * side(8, 3) * MOVING;
 }
 
 /** The size stands in the first frame's head, behind however many notes about the picture. */
 function pixelsOfJpeg(file: DataView): number {
   for (let at = 2; ; at += 2 + file.getUint16(at + 2)) {
     const mark = file.getUint16(at);
-    if (mark < 0xffc0 || mark === 0xffff) return Number.POSITIVE_INFINITY;
+    // Marks without a length have no place here, and would lead past the frame that the engine finds.
+    const isBare = mark >= 0xffd0 && mark <= 0xffd9;
+    if (mark < 0xffc0 || mark === 0xffff || isBare) return Number.POSITIVE_INFINITY;
     const isFrame = mark <= 0xffcf && ![0xffc4, 0xffc8, 0xffcc].includes(mark);
     if (isFrame) return file.getUint16(at + 5) * file.getUint16(at + 7);
   }

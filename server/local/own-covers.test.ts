@@ -18,6 +18,8 @@ function addSong(id: string, side: number): void {
   picture.write('\x89PNG\r\n\x1a\n', 'latin1');
   picture.writeUInt32BE(side, 16);
   picture.writeUInt32BE(side, 20);
+  picture.writeUInt32BE(13, 8);
+  picture.write('IDAT', 37);
   const content = Buffer.concat([Buffer.from('\0image/png\0\x03\0'), picture]);
   const frame = Buffer.from('APIC\0\0\0\0\0\0');
   frame.writeUInt32BE(content.length, 4);

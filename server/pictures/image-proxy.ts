@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import path from 'node:path';
+import { isCoverSized } from '../../shared/data-pictures';
 import { sendText } from '../answers';
 import { core, isSafeMediaUrl, trimCache } from '../core';
 import type { Served } from '../handler';
@@ -10,17 +11,20 @@ import { imageContentType, MIN_PICTURE_BYTES, readPicture, storePicture } from '
 
 const HOST_PAUSE_MS = 10 * 60_000;
 const COVER_PAUSE_MS = 60 * 60_000;
+const MAX_MISSES = 500;
 const USER_AGENT =
   'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120 Safari/537.36';
 
 /** When a picture host failed: it is left alone for a while. */
 const imageHostFails = new Map<string, number>();
+/** When an address was found to hold no picture, or a vast one. */
+const refusedPictures = new Map<string, number>();
 /** When a song was found to have no cover online. */
 const imageCoverMisses = new Map<string, number>();
 
 /**
- * The page's last try for a cover: the picture behind an outside address, kept on disk from then on, or else the
- * cover that the song has in the iTunes store.
+ * The picture behind an outside address, kept on disk from then on, or else the cover that the song has in the iTunes
+ * store. The page asks so for strangers' pictures, for those that it must read, and as its last try for a cover.
  */
 export async function handleImageProxy({ response, query }: Served<'GET /api/image-proxy'>): Promise<void> {
   const { url = '' } = query;
@@ -41,7 +45,9 @@ export async function handleImageProxy({ response, query }: Served<'GET /api/ima
 async function pictureAt(url: string, since: number): Promise<Buffer | null> {
   const copy = path.join(core.thumbnailsDir, `proxy-${sha1(url)}.img`);
   const kept = await readPicture(copy);
-  if (kept) return kept;
+  // Earlier versions kept what they hadn't measured.
+  if (kept) return isCoverSized(kept) ? kept : null;
+  if (hasJustFailed(refusedPictures.get(url), COVER_PAUSE_MS, since)) return null;
   const picture = await fetchProxiedImage(url, since);
   if (picture) void storePicture(copy, picture);
   return picture;
@@ -56,12 +62,13 @@ async function fetchProxiedImage(url: string, since: number): Promise<Buffer | n
       maxRedirects: 20,
       limitMs: 6000,
     });
-    return bytes && bytes.length >= MIN_PICTURE_BYTES && imageContentType(bytes) ? bytes : null;
+    if (!bytes) return null;
+    if (bytes.length >= MIN_PICTURE_BYTES && isCoverSized(bytes)) return bytes;
+    noteFailure(refusedPictures, url, MAX_MISSES);
+    return null;
   } catch (error) {
     if (error instanceof RefusedAddress) return null;
-    imageHostFails.delete(host);
-    imageHostFails.set(host, Date.now());
-    trimCache(imageHostFails, 200);
+    noteFailure(imageHostFails, host, 200);
     return null;
   }
 }
@@ -77,10 +84,14 @@ async function coverOf(artist: string, title: string, since: number): Promise<Bu
     void storePicture(copy, cover);
     return cover;
   }
-  imageCoverMisses.delete(key);
-  imageCoverMisses.set(key, Date.now());
-  trimCache(imageCoverMisses, 500);
+  noteFailure(imageCoverMisses, key, MAX_MISSES);
   return null;
+}
+
+function noteFailure(failures: Map<string, number>, key: string, most: number): void {
+  failures.delete(key);
+  failures.set(key, Date.now());
+  trimCache(failures, most);
 }
 
 function hasJustFailed(at = 0, pauseMs: number, since: number): boolean {

@@ -6,7 +6,10 @@ test.each([
   ['http://i.example/a.jpg', true],
   ['file:///home/lea/a.jpg', true],
   ['file:///C:/Music/a.jpg', true],
-  ['data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAAB', true],
+  [
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    true,
+  ],
   ['data:image/png;base64,AAAA', false],
   ['file://evil.example/share/a.jpg', false],
   ['file:////evil.example/share/a.jpg', false],

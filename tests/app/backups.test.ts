@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { Playlist } from '../../page/shell/records';
-import { inWorld } from '../world/control';
+import { inWorld, world } from '../world/control';
+import { pictureFile } from '../world/media';
 import { accountFile } from './account-file';
 import { launchWithServer, newAccount, openCategory, signIn, signOut, startSignedIn } from './accounts';
 import type { Application } from './application';
@@ -156,5 +157,44 @@ describe.runIf(inWorld)('playlist files and backups', () => {
     await signIn(page, user);
     await synced();
     expect(await storedList(page, 'varnoli_favorites')).toHaveLength(songs.length);
+  });
+
+  test('covers of strangers come through the local server, which lets no vast one into the page', async () => {
+    const covers = 'covers.world.test';
+    const vast = Buffer.alloc(600);
+    vast.write('\x89PNG\r\n\x1a\n\0\0\0\x0dIHDR\0\0\x3e\x80\0\0\x3e\x80', 'latin1');
+    vast.write('IDAT', 37);
+    writeFileSync(join(folder, 'vast.png'), vast);
+    await world.trouble(covers, { file: await pictureFile('amberroom', 600) });
+    await world.trouble(`${covers}/vast`, { file: join(folder, 'vast.png') });
+    const addressed = (name: string) => `https://${covers}/${name}.png`;
+    const tracks = ['vast', 'fine'].map((name, index) => ({ ...songs[index], thumbnail: addressed(name) }));
+    const playlist = { name: 'From afar', cover: addressed('vast-list'), tracks };
+    await storeList(page, 'varnoli_playlists', []);
+    await openStorage();
+    await pick('#btn-import-json-playlists', Buffer.from(JSON.stringify({ playlists: [playlist] })));
+    await readToast(page, 'Imported');
+
+    await page.locator('#nav-discover').click();
+    await page.locator('#row-home-playlists .sp-card', { hasText: playlist.name }).click();
+    const pictures = page.locator('#playlist-tracks-list .track-row img');
+    const shown = () =>
+      pictures.evaluateAll((images: HTMLImageElement[]) =>
+        images.map((image) => image.naturalWidth && image.src),
+      );
+    await expect
+      .poll(shown)
+      .toEqual([expect.stringContaining('i.ytimg.com'), expect.stringContaining('/api/image-proxy?')]);
+    await page.locator('#playlist-tracks-list .track-row').last().dispatchEvent('click');
+    await page.waitForFunction(
+      () => document.querySelector<HTMLImageElement>('#playbar-artwork')?.naturalWidth === 600,
+    );
+    // The engine says what it wants a picture for; the server doesn't.
+    for (const { headers } of await world.asked(covers)) expect(headers).not.toHaveProperty('sec-fetch-dest');
+
+    await openStorage();
+    const file = String(await save('#btn-export-all-playlists', 'Exported'));
+    expect(file).toContain(addressed('fine'));
+    expect(file + (await page.evaluate(() => JSON.stringify(localStorage)))).not.toContain('image-proxy');
   });
 });

@@ -78,6 +78,12 @@ describe.runIf(inWorld)('artists and albums', () => {
     expect((await pageOf({ name: 'Kite Republic' })).bio).toBe('');
   });
 
+  test('an artist whom only the encyclopedia knows has its photograph, in the size of the page', async () => {
+    await world.trouble('api.deezer.com', { refused: true });
+    await world.trouble('music.youtube.com', { refused: true });
+    expect((await pageOf({ name: 'Ines Caldera' })).avatar).toMatch(/\/thumb\/.*\/1280px-/);
+  });
+
   test('with every source down the page is empty, and not remembered', async () => {
     await world.trouble('*', { refused: true });
     expect(await pageOf({ name: 'Lumen Dray' })).toMatchObject({

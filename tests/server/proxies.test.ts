@@ -9,7 +9,10 @@ import { pictureFile } from '../world/media';
 import { ask, core, open, openServer, stopServer } from './local-server';
 
 const PUBLIC = '203.0.113.10';
-const picture = `GIF89a${'.'.repeat(600)}`;
+/** The head of a GIF with so many times 257 pixels a side. */
+const gif = (side: number) =>
+  `GIF89a${String.fromCharCode(side).repeat(4)}\0\0\0,\0\0\0\0\x01\0\x01\0${'.'.repeat(600)}`;
+const picture = gif(1);
 
 /** Something on the listener's own machine that no outside address may lead to. */
 let home: Server;
@@ -124,14 +127,20 @@ test.runIf(inWorld)('a cover is fetched once and then kept, whatever becomes of 
 test.runIf(inWorld)('what is no picture is not passed on, and a host that fails is left alone', async () => {
   const covers = await host('broken-covers', PUBLIC);
   const url = `https://${covers}/front.jpg`;
-  for (const body of [
+  for (const [index, body] of [
     '<p>Sorry</p>'.repeat(100),
     picture.slice(0, 499),
-    `GIF${'.'.repeat(8 * 1024 * 1024)}`,
-  ]) {
+    `${picture}${'.'.repeat(8 * 1024 * 1024)}`,
+    gif(62),
+  ].entries()) {
     await world.trouble(covers, { body });
-    expect((await ask('/api/image-proxy', { url })).status).toBe(404);
+    expect((await ask('/api/image-proxy', { url: `https://${covers}/${index}.jpg` })).status).toBe(404);
   }
+  // The vast one isn't fetched again, however often it is looked at.
+  const before = (await world.asked(covers)).length;
+  await ask('/api/image-proxy', { url: `https://${covers}/3.jpg` });
+  expect(await world.asked(covers)).toHaveLength(before);
+
   await world.trouble(covers, { refused: true });
   expect((await ask('/api/image-proxy', { url })).status).toBe(404);
   const asked = (await world.asked(covers)).length;

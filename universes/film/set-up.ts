@@ -5,6 +5,7 @@ import { whenShown } from '../../page/shell/layout/views';
 import { addSettingsCategory } from '../../page/shell/settings/categories';
 import { state } from '../../page/shell/state';
 import { type FilmState, universeOfPage } from '../../shared/film';
+import { isServicePicture } from '../../shared/service-pictures';
 import { showCurrentUniverse } from '../tabs';
 import { isSetUp } from '../universes';
 import { signInWebsite } from './sign-in';
@@ -51,9 +52,11 @@ function tellHostOfMusic(): void {
   on('selvo:music-now', ({ song, isPlaying }) => {
     // Between two songs the music goes on: only music that somebody starts pauses a film.
     const isOn = isPlaying || (state.trackLoading && !state.pausedByUser);
-    const now = JSON.stringify([song, isOn]);
+    // The website loads the cover by itself, and nobody would measure a stranger's.
+    const shown = song && { ...song, art: isServicePicture(song.art) ? song.art : '' };
+    const now = JSON.stringify([shown, isOn]);
     if (now === told) return;
     told = now;
-    window.hostAPI?.selvoMusicNow(song, isOn);
+    window.hostAPI?.selvoMusicNow(shown, isOn);
   });
 }

@@ -6,6 +6,7 @@ import type { Track } from '../../../shared/track';
 import { lookupByQuery, needsLookup } from '../../player/stream/lookup';
 import { apiUrl } from '../../shell/api';
 import { trackArtCandidates } from '../../shell/covers/covers';
+import { originalAddress } from '../../shell/covers/proxied-picture';
 
 export const NOT_FOUND = 'Failed to locate track audio stream';
 
@@ -41,7 +42,9 @@ function findByName(song: Track): Promise<Track | null> {
 /** What the file will hold beside the sound, and by what it is found again. */
 export function songToSave(song: Track): SongToSave {
   const { id, formerKey, title, artist, duration } = song;
-  const thumbnail = trackArtCandidates(song).find((address) => address.startsWith('https:'));
+  const thumbnail = trackArtCandidates(song)
+    .map(originalAddress)
+    .find((address) => address.startsWith('https:'));
   return {
     id,
     formerKey,

@@ -3,6 +3,7 @@
 import { withoutTopic } from '../../../shared/names';
 import { cardThumb } from '../../shell/covers/cover-sizes';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { originalAddress } from '../../shell/covers/proxied-picture';
 import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
 import { icon } from '../../shell/icons';
@@ -126,7 +127,7 @@ function mixCard(mix: DailyMix): HTMLElement {
 }
 
 function mixCovers({ tracks }: DailyMix): string[] {
-  return [...new Set(tracks.map(getTrackThumbUrl).filter(Boolean))].slice(0, 4);
+  return [...new Set(tracks.map(getTrackThumbUrl).map(originalAddress).filter(Boolean))].slice(0, 4);
 }
 
 export function setUpNewMixes(): void {

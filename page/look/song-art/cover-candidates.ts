@@ -4,6 +4,7 @@ import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
 import { frameOf, WHOLE_FRAME } from '../../shell/covers/cover-sizes';
 import { trackArtCandidates, trackYoutubeId } from '../../shell/covers/covers';
+import { originalAddress } from '../../shell/covers/proxied-picture';
 import { T } from '../../shell/words';
 
 export interface CoverCandidate {
@@ -33,7 +34,7 @@ export async function coverCandidatesFor(track: Track): Promise<CoverCandidate[]
 function ownCovers(track: Track): CoverCandidate[] {
   const videoId = trackYoutubeId(track);
   const large = videoId ? ['maxresdefault', 'sddefault'].map((size) => frameOf(videoId, size)) : [];
-  return [...trackArtCandidates(track), ...large].flatMap((address) => {
+  return [...trackArtCandidates(track).map(originalAddress), ...large].flatMap((address) => {
     if (!WHOLE_FRAME.test(address)) return { address, source: T('Current') };
     return SMALL_FRAME.test(address) ? [] : { address, source: 'YouTube' };
   });

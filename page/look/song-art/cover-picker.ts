@@ -2,6 +2,7 @@
 
 import type { Track } from '../../../shared/track';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { originalAddress } from '../../shell/covers/proxied-picture';
 import { byId } from '../../shell/elements';
 import { make } from '../../shell/widgets/make';
 import { picture } from '../../shell/widgets/picture';
@@ -36,7 +37,7 @@ export async function findCovers(track: Track, use: (address: string) => void): 
 }
 
 export function markCoverInUse(track: Track): void {
-  const cover = getTrackThumbUrl(track);
+  const cover = originalAddress(getTrackThumbUrl(track));
   for (const choice of grid()?.querySelectorAll('button') ?? []) {
     const isInUse = choice.value === cover;
     choice.classList.toggle('selected', isInUse);

@@ -1,7 +1,7 @@
 /** The art dialog's small pictures of a song's cover and banner, and where each comes from. */
 
 import type { Track } from '../../../shared/track';
-import { safeCover } from '../../shell/covers/cover-address';
+import { safeBanner } from '../../shell/covers/cover-address';
 import { getTrackThumbUrl, trackArtCandidates } from '../../shell/covers/covers';
 import { isVideo } from '../../shell/covers/own-media';
 import { getTrackArt } from '../../shell/covers/track-art';
@@ -18,7 +18,7 @@ export function showPreviews(track: Track): void {
   showOrigin('cover', art.cover ? 'Custom cover' : 'Default art', Boolean(art.cover));
 
   const global = localStorage.getItem('plovik_banner_media');
-  const banner = safeCover(art.banner) || global;
+  const banner = safeBanner(art.banner) || global;
   showBanner(banner ? [banner] : covers);
   const usual = global ? 'Global banner' : 'Default art';
   showOrigin('banner', art.banner ? 'Custom banner' : usual, Boolean(art.banner));

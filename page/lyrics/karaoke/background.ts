@@ -2,7 +2,7 @@
 
 import { customBackground } from '../../look/backgrounds/custom-background';
 import { applyTrackBannerFx } from '../../look/song-art/banner-look';
-import { safeCover } from '../../shell/covers/cover-address';
+import { safeBanner } from '../../shell/covers/cover-address';
 import { isVideo } from '../../shell/covers/own-media';
 import { getTrackArt } from '../../shell/covers/track-art';
 import { el } from '../../shell/elements';
@@ -38,7 +38,7 @@ export function syncTvBanner(cover: string): void {
 }
 
 function sourceOf(cover: string): Source {
-  const address = safeCover(getTrackArt(state.currentTrack).banner) || customBackground();
+  const address = safeBanner(getTrackArt(state.currentTrack).banner) || customBackground();
   if (address) return { kind: isVideo(address) ? 'video' : 'img', address };
   return { kind: cover ? 'fallback' : 'none', address: cover };
 }

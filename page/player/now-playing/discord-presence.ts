@@ -3,6 +3,7 @@
 import { withoutTopic } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
+import { originalAddress } from '../../shell/covers/proxied-picture';
 import { byId, el } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { isPrivateSession } from '../../shell/private-session';
@@ -49,7 +50,7 @@ export function describePresence(track: Track & { album?: string }): PresenceTra
   const { duration, currentTime, playbackRate } = el.nativeAudio;
   const rate = playbackRate > 0 ? playbackRate : 1;
   const length = track.duration > 0 ? track.duration : duration;
-  const cover = getTrackThumbUrl(track);
+  const cover = originalAddress(getTrackThumbUrl(track));
   // Covers of the local server carry this run's access token.
   const isPublic = /^https?:\/\//.test(cover) && !cover.includes('127.0.0.1');
   return {

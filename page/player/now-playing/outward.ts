@@ -4,6 +4,7 @@ import { withoutTopic } from '../../../shared/names';
 import type { Track } from '../../../shared/track';
 import { api } from '../../shell/api';
 import { getTrackThumbUrl, trackArtCandidates } from '../../shell/covers/covers';
+import { originalAddress } from '../../shell/covers/proxied-picture';
 import { el } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
 import { state } from '../../shell/state';
@@ -35,7 +36,7 @@ export function sendStateToServer(word = '', wordIndex = -1, lineIndex = -1): vo
 export function updateMediaSession(): void {
   updateDiscordPresence();
   const track = state.currentTrack;
-  const cover = getTrackThumbUrl(track);
+  const cover = originalAddress(getTrackThumbUrl(track));
   const art = cover.startsWith('https://') ? cover : '';
   const song = track && { title: track.title || '', artist: withoutTopic(track.artist || ''), art };
   emit('selvo:music-now', { song, isPlaying: state.isPlaying });

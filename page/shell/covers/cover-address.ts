@@ -2,8 +2,10 @@
 
 import { isModestPicture } from '../../../shared/data-pictures';
 import { isPublicAddress } from '../../../shared/outside-values';
+import { isServicePicture } from '../../../shared/service-pictures';
 import { apiBase, tokenUrl } from '../api';
-import { isOwnMedia } from './own-media';
+import { isOwnMedia, isVideo } from './own-media';
+import { originalAddress, proxiedPicture } from './proxied-picture';
 
 const OWN_COVER = /^http:\/\/127\.0\.0\.1:\d+(\/api\/local-(?:cover|thumbnail)\?id=[^&]*)/;
 
@@ -13,12 +15,21 @@ export function ownCoverPath(address: string): string {
 }
 
 /**
- * The address, or nothing where loading it could reach into this computer or its network, or fill its memory. A cover
- * of the local server gets this run's port and token: whatever port it names may be another program's.
+ * The address to load a picture from, or nothing where that could reach into this computer or its network, or fill its
+ * memory. A cover of the local server gets this run's port and token: whatever port it names may be another program's.
+ * A stranger's comes through the local server, which measures it before anybody decodes it.
  */
 export function safeCover(address: unknown): string {
   if (typeof address !== 'string') return '';
   const path = ownCoverPath(address);
   if (path) return tokenUrl(apiBase() + path);
-  return [isPublicAddress, isOwnMedia, isModestPicture].some((isSafe) => isSafe(address)) ? address : '';
+  if ([isServicePicture, isOwnMedia, isModestPicture].some((isSafe) => isSafe(address))) return address;
+  const url = originalAddress(address);
+  return isPublicAddress(url) ? proxiedPicture({ url }) : '';
+}
+
+/** The same for what may also be a video, which only a video element loads. */
+export function safeBanner(address: unknown): string {
+  const isWebVideo = typeof address === 'string' && isVideo(address) && isPublicAddress(address);
+  return isWebVideo ? address : safeCover(address);
 }

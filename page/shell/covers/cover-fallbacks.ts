@@ -7,7 +7,7 @@ import { showWhenFound } from './cover-search';
 import { artVariants, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, trackArtCandidates } from './covers';
 import { isMissingFrame } from './missing-frame';
-import { isProxied, noteOnline } from './proxied-picture';
+import { isProxied, noteOnline, originalAddress } from './proxied-picture';
 import { rememberTrackArt } from './saved-covers';
 
 interface Tries {
@@ -121,7 +121,7 @@ function rememberWhatLoads(image: HTMLImageElement): void {
   const row = image.closest<HTMLElement>('.track-row');
   if (!row) return;
   image.addEventListener('load', () => {
-    const address = addressIn(image);
+    const address = originalAddress(addressIn(image));
     // Of a row that has scrolled away, nobody else looks whether it is one.
     if (image.naturalWidth > 0 && address !== image.dataset.saved && !isMissingFrame(image)) {
       rememberTrackArt(row.dataset.canonicalId ?? '', address);

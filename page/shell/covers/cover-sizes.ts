@@ -2,6 +2,7 @@
 
 import { get } from '../storage/settings';
 import { safeCover } from './cover-address';
+import { originalAddress } from './proxied-picture';
 
 /** Where YouTube keeps its frames; old addresses name numbered copies of the host. */
 const FRAMES = 'https://i.ytimg.com/vi';
@@ -17,8 +18,15 @@ const SOUNDCLOUD_SIZES = ['t500x500', 'large', 't300x300'];
 
 /** For cards, about 300 px wide. */
 export function cardThumb(named: string): string {
-  const address = safeCover(named);
-  if (!address || !get('smallCovers')) return address;
+  return safeCover(get('smallCovers') ? cardSize(named) : named);
+}
+
+/** For lists, about 120 px wide. */
+export function listThumb(named: string): string {
+  return safeCover(get('smallCovers') ? listSize(named) : named);
+}
+
+function cardSize(address: string): string {
   const [, videoId, large] = FRAME.exec(address) ?? [];
   if (videoId) return large ? frameOf(videoId, 'hqdefault') : address;
   if (GOOGLE.test(address)) return googleSize(address, 360);
@@ -26,10 +34,7 @@ export function cardThumb(named: string): string {
   return address;
 }
 
-/** For lists, about 120 px wide. */
-export function listThumb(named: string): string {
-  const address = safeCover(named);
-  if (!address || !get('smallCovers')) return address;
+function listSize(address: string): string {
   const videoId = FRAME.exec(address)?.[1];
   if (videoId) return frameOf(videoId, 'mqdefault');
   if (GOOGLE.test(address)) return googleSize(address, 120);
@@ -40,7 +45,8 @@ export function listThumb(named: string): string {
 }
 
 /** The same picture in other sizes, for when this one isn't there. */
-export function artVariants(address: string): string[] {
+export function artVariants(cover: string): string[] {
+  const address = originalAddress(cover);
   const videoId = WHOLE_FRAME.exec(address)?.[1];
   if (videoId) return framesOf(videoId);
   if (!SOUNDCLOUD.test(address) || !SOUNDCLOUD_SIZE.test(address)) return [];

@@ -5,8 +5,10 @@ import { getTrackCanonicalId, type SongLike } from '../../../shared/songs/track-
 import type { Track } from '../../../shared/track';
 import { replaceFavorites } from '../favorites/favorites';
 import { createState, state } from '../state';
+import { safeBanner, safeCover } from './cover-address';
 import { artVariants, cardThumb, listThumb } from './cover-sizes';
 import { getTrackThumbUrl, trackArtCandidates, trackYoutubeId } from './covers';
+import { originalAddress } from './proxied-picture';
 import { rememberTrackArt } from './saved-covers';
 
 const VIDEO = 'abcdefghijk';
@@ -43,7 +45,6 @@ test.each([
     'https://i1.sndcdn.com/art-1-t500x500.jpg',
     'https://i1.sndcdn.com/art-1-t300x300.jpg',
   ],
-  ['https://elsewhere.example/a.jpg', 'https://elsewhere.example/a.jpg', 'https://elsewhere.example/a.jpg'],
 ])('%s on a card and in a list', (address, card, list) => {
   expect([cardThumb(address), listThumb(address)]).toEqual([card, list]);
   localStorage.setItem('plovik_adv_light_thumbs', 'false');
@@ -65,10 +66,12 @@ test('every cover is tried once, the best first and the server last', () => {
   const song = track({ id: VIDEO, platform: 'youtube', thumbnail: frame('maxresdefault') });
   const own = 'https://covers.example/own.jpg';
   localStorage.setItem('plovik_track_art', JSON.stringify({ [getTrackCanonicalId(song)]: { cover: own } }));
-  expect(getTrackThumbUrl(song)).toBe(own);
   const covers = trackArtCandidates(song);
   const server = covers.pop() ?? '';
-  expect(covers).toEqual([own, ...['maxresdefault', 'hqdefault', 'mqdefault', 'default'].map(frame)]);
+  expect(covers).toEqual([
+    getTrackThumbUrl(song),
+    ...['maxresdefault', 'hqdefault', 'mqdefault', 'default'].map(frame),
+  ]);
   expect(Object.fromEntries(new URL(server).searchParams)).toMatchObject({
     url: own,
     title: 'Low Water',
@@ -97,6 +100,39 @@ test('a cover of this computer is asked for with the present port and token', ()
   expect(cardThumb(stored), 'an album’s too').toContain(':4000/');
   const file = track({ id: 'local_1', platform: 'local' });
   expect(getTrackThumbUrl(file)).toBe('http://127.0.0.1:4000/api/local-cover?id=local_1&t=now');
+});
+
+test('a stranger’s cover comes through the local server, and keeps its own address for everybody else', () => {
+  const own = 'https://elsewhere.example/a.jpg?size=1&t=2';
+  const shown = getTrackThumbUrl(track({ thumbnail: own }));
+  expect(shown).toBe(`http://127.0.0.1:4000/api/image-proxy?url=${encodeURIComponent(own)}&t=now`);
+  expect(originalAddress(shown)).toBe(own);
+  expect([cardThumb(own), listThumb(own), cardThumb(shown)]).toEqual([shown, shown, shown]);
+  const ofEarlierRun = shown.replace('4000', '9').replace('now', 'old');
+  expect(getTrackThumbUrl(track({ thumbnail: ofEarlierRun }))).toBe(shown);
+
+  const song = track({ id: VIDEO, platform: 'youtube', thumbnail: '' });
+  vi.useFakeTimers();
+  replaceFavorites([song]);
+  rememberTrackArt(getTrackCanonicalId(song), shown);
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(song.thumbnail).toBe(own);
+});
+
+test('the upload behind a service’s cover is asked for in a size that the service draws', () => {
+  const upload = 'https://i1.sndcdn.com/artworks-1-original.jpg';
+  expect(getTrackThumbUrl(track({ thumbnail: upload }))).toContain('/api/image-proxy?');
+  expect(listThumb(upload)).toBe('https://i1.sndcdn.com/artworks-1-t300x300.jpg');
+  expect(trackArtCandidates(track({ thumbnail: upload }))).toContain(
+    'https://i1.sndcdn.com/artworks-1-t500x500.jpg',
+  );
+});
+
+test('a banner from the web may be a video', () => {
+  const video = 'https://elsewhere.example/a.mp4';
+  expect([safeBanner(video), safeBanner('https://192.168.1.1/a.mp4')]).toEqual([video, '']);
+  expect(safeCover(video)).toContain('/api/image-proxy?');
 });
 
 test.each([

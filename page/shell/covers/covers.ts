@@ -6,7 +6,7 @@ import type { Track } from '../../../shared/track';
 import { apiUrl } from '../api';
 import { safeCover } from './cover-address';
 import { artVariants, framesOf } from './cover-sizes';
-import { proxiedPicture } from './proxied-picture';
+import { originalAddress, proxiedPicture } from './proxied-picture';
 import { getTrackArt } from './track-art';
 
 /** Imported and synchronised songs name their cover in several ways. */
@@ -33,7 +33,7 @@ export function trackArtCandidates(track: Track | null | undefined): string[] {
   for (const cover of chosenCovers(track)) for (const one of [cover, ...artVariants(cover)]) covers.add(one);
   for (const frame of framesOfTrack(track)) covers.add(frame);
   if (track.title && !isOwnFile(track)) {
-    const url = [...covers].find((cover) => cover.startsWith('https:')) ?? '';
+    const url = [...covers].map(originalAddress).find((cover) => cover.startsWith('https:')) ?? '';
     const { artist = '', title } = track;
     covers.add(proxiedPicture({ url, artist, title }));
   }

@@ -19,6 +19,18 @@ export function proxiedPicture(wanted: Wanted): string {
   return tokenUrl(apiUrl('/api/image-proxy', { ...wanted, ...(onlineSince && { since: onlineSince }) }));
 }
 
+/**
+ * The picture's own address, where this is the one by which the local server brings it. Whoever keeps or tells an
+ * address takes this: the server's has this run's port and token.
+ */
+export function originalAddress(address: string): string {
+  const query = /^http:\/\/127\.0\.0\.1:\d+\/api\/image-proxy(\?.*)/.exec(address)?.[1];
+  if (!query) return address;
+  const asked = new URLSearchParams(query);
+  // With a title, another picture may have come.
+  return asked.has('title') ? address : (asked.get('url') ?? address);
+}
+
 export function isProxied(address: string): boolean {
   return address.startsWith(apiUrl('/api/image-proxy'));
 }

@@ -7,6 +7,7 @@ import { saveList } from '../storage/stored-lists';
 import { framesOf } from './cover-sizes';
 import { trackYoutubeId } from './covers';
 import { isSmallFrame } from './missing-frame';
+import { originalAddress } from './proxied-picture';
 import { getTrackArt } from './track-art';
 
 /** A list that scrolls past many dead covers is written once for all of them. */
@@ -16,7 +17,8 @@ const WRITE_DELAY_MS = 1000;
 const recovered = new Map<string, string>();
 let timer = 0;
 
-export function rememberTrackArt(canonicalId: string, address: string): void {
+export function rememberTrackArt(canonicalId: string, loaded: string): void {
+  const address = originalAddress(loaded);
   if (!canonicalId || !address.startsWith('https:') || isSmallFrame(address)) return;
   recovered.set(canonicalId, address);
   timer ||= window.setTimeout(saveRecovered, WRITE_DELAY_MS);

@@ -16,6 +16,8 @@ export const MOST_SONGS = 35;
 const MOST_SEARCHED = 25;
 const VERIFIED_FROM = 30_000;
 const DEEZER_MS = 4000;
+/** One of the widths that Wikimedia draws. */
+const PORTRAIT_PX = 1280;
 
 const fansOf = (artist: unknown) => Number(at(artist, 'nb_fan')) || 0;
 
@@ -74,5 +76,13 @@ async function wikipediaSummary(name: string): Promise<{ bio: string; picture: s
   const words = [name, ...name.split(/\s+/).filter((word) => word.length >= 3)];
   const isAbout = words.some((word) => bio.toLowerCase().includes(word.toLowerCase()));
   if (!isAbout || textAt(summary, 'type') === 'disambiguation') return null;
-  return { bio, picture: textAt(summary, 'originalimage', 'source') };
+  return { bio, picture: portraitIn(summary) };
+}
+
+/** A photograph of many megapixels in the size that fills the page's width. */
+function portraitIn(summary: unknown): string {
+  const isLarge = Number(at(summary, 'originalimage', 'width')) > PORTRAIT_PX;
+  const small = isLarge ? textAt(summary, 'thumbnail', 'source') : '';
+  const portrait = small.replace(/\/\d+px-(?=[^/]+$)/, `/${PORTRAIT_PX}px-`);
+  return portrait || textAt(summary, 'originalimage', 'source');
 }

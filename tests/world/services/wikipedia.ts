@@ -3,6 +3,8 @@ import { json, type Service } from '../web';
 import { nameOf } from './pictures';
 import { biographyOf } from './youtube-music';
 
+const PICTURES = 'https://upload.wikimedia.org/wikipedia/commons';
+
 export const wikipedia: Service = {
   hosts: ['en.wikipedia.org'],
   answer({ path }) {
@@ -16,11 +18,13 @@ export const wikipedia: Service = {
     );
     if (!artist) return { status: 404, json: { type: 'Internal error', title: 'Not found.' } };
     if (namesake) return json({ type: 'disambiguation', title, extract: `${title} may refer to:` });
+    const picture = `${nameOf(artist.picture)}.jpg`;
     return json({
       type: 'standard',
       title: artist.name,
       extract: biographyOf(artist).split('\n')[0],
-      originalimage: { source: `https://upload.wikimedia.org/${nameOf(artist.picture)}.jpg` },
+      thumbnail: { source: `${PICTURES}/thumb/a/ab/${picture}/330px-${picture}`, width: 330, height: 330 },
+      originalimage: { source: `${PICTURES}/a/ab/${picture}`, width: 6000, height: 6000 },
     });
   },
 };
