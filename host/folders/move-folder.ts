@@ -1,8 +1,10 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { createReadStream, existsSync, mkdirSync } from 'node:fs';
 import { copyFile, lstat, readFile, readlink, rm, rmdir, symlink, unlink, writeFile } from 'node:fs/promises';
 import { dirname, extname, isAbsolute, join, relative } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { readLibrary } from '../../server/local/library-index';
-import { contentHash, idOfHash } from '../../server/local/own-ids';
+import { idOfHash } from '../../server/local/own-ids';
 import { readRemoved } from '../../server/local/removed-songs';
 import { moveIntoPlace } from '../../server/move-into-place';
 import { readJsonFile } from '../../server/state-files';
@@ -152,6 +154,12 @@ async function copyWhole(from: string, to: string): Promise<void> {
     await rm(draft, { force: true });
     throw error;
   }
+}
+
+async function contentHash(file: string): Promise<string> {
+  const hash = createHash('sha1');
+  await pipeline(createReadStream(file), hash);
+  return hash.digest('hex');
 }
 
 async function fileState(path: string): Promise<string> {

@@ -12,9 +12,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type LibraryItem, libraryIndex } from '../../server/local/library-index';
-import { contentHash, idOfHash } from '../../server/local/own-ids';
 import { audioFilesIn, type FolderSongs, importAudioFiles } from './audio-import';
-import { OwnCopies } from './own-copies';
 
 const SONG = 'ID3 and nothing but sound';
 
@@ -71,7 +69,7 @@ test('a song too much is refused, and a smaller one after it still goes in', asy
 
 async function search(folder: string): Promise<FolderSongs> {
   const found: FolderSongs = { songs: [], refused: [], known: 0, hasMore: false };
-  await audioFilesIn(join(home, folder), found, await OwnCopies.in(library));
+  await audioFilesIn(join(home, folder), found, library);
   return found;
 }
 
@@ -85,10 +83,28 @@ async function add(...paths: string[]): Promise<Record<string, string>> {
   return Object.fromEntries(songs.map(({ id, file }) => [id, readFileSync(join(library, file), 'utf8')]));
 }
 
-const TWINS = ['RIFF....WAVE one', 'RIFF....WAVE two'] as const;
+/** Tag editors write into room that files keep free for it: the size stays. */
+const taggedSong = (sound: string, tags: string, end = '') =>
+  `ID3${tags.padEnd(300)}${sound.repeat(200)}${end.padEnd(128)}`;
+
+test.each([
+  ['other names', taggedSong('one', 'Salt'), taggedSong('one', 'Salt & Tide'), 1],
+  ['another cover', taggedSong('one', 'Salt'.repeat(50)), taggedSong('one', 'Rope'.repeat(75)), 1],
+  ['other names at the end', taggedSong('one', 'Salt', 'Salt'), taggedSong('one', 'Salt', 'Tide'), 1],
+  ['another sound', taggedSong('one', 'Salt'), taggedSong('two', 'Salt'), 2],
+])('files of one name and size are one song if they sound alike: %s', async (_, first, second, count) => {
+  const paths = [first, second].map((content, at) => file(`music/${at}/Track 1.mp3`, content));
+  const songs = await add(...paths);
+  expect(Object.keys(songs)).toHaveLength(count);
+  file('music/1/Track 1.mp3', second.replace('Salt', 'Corr'));
+  expect(await search('music')).toMatchObject({ songs: [], known: 2 });
+  expect(await add(...paths)).toEqual(songs);
+});
+
+const TWINS = [taggedSong('one', ''), taggedSong('two', '')] as const;
 const twins = () => TWINS.map((content, at) => file(`music/${at}/Track 1.wav`, content)) as [string, string];
 
-test('files of one name and size are one song only where their contents agree', async () => {
+test('of two songs with one name and size, each is known again, also after the other’s removal', async () => {
   const [one, other] = twins();
   const songs = await add(one, other);
   expect(Object.values(songs)).toEqual(TWINS);
@@ -107,7 +123,7 @@ test('a song whose copy got another name with the music folder’s move is still
   const [one, other] = twins();
   const [id = ''] = Object.keys(await add(one));
   const song = libraryIndex.get(id) as LibraryItem;
-  const moved = `${idOfHash(await contentHash(one))}.wav`;
+  const moved = 'local_000000000001.wav';
   renameSync(join(library, song.file), join(library, moved));
   libraryIndex.set(id, { ...song, file: moved });
   const songs = await add(other, one);

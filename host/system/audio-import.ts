@@ -11,7 +11,7 @@ import {
   MAX_IMPORT_BYTES,
 } from '../../shared/audio-file-check';
 import type { ImportedAudioFile, PassedOver } from '../../shared/bridge/records';
-import { OwnCopies, songOf } from './own-copies';
+import { copyOf, songOf } from './own-copies';
 
 const MOST_FILES = 1000;
 const DEEPEST = 4;
@@ -30,7 +30,7 @@ export interface FolderSongs extends PassedOver {
 export async function audioFilesIn(
   folder: string,
   found: FolderSongs,
-  copies: OwnCopies,
+  library: string,
   depth = 0,
 ): Promise<void> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
@@ -39,10 +39,10 @@ export async function audioFilesIn(
     if (entry.name.startsWith('.')) continue;
     const path = join(folder, entry.name);
     if (entry.isDirectory()) {
-      if (depth < DEEPEST) await audioFilesIn(path, found, copies, depth + 1);
+      if (depth < DEEPEST) await audioFilesIn(path, found, library, depth + 1);
     } else if (entry.isFile() && AUDIO_EXTS.includes(extensionOf(entry.name))) {
       const size = (await stat(path).catch(() => null))?.size ?? 0;
-      if (await isInLibrary(path, size, copies)) found.known++;
+      if (await isInLibrary(path, size, library)) found.known++;
       // These never enter the library: counted as songs, they would stand before the others in every import.
       else if (await problemOf(path, size)) found.refused.push(path);
       else if (found.songs.length < MOST_FILES) found.songs.push(path);
@@ -51,10 +51,8 @@ export async function audioFilesIn(
   }
 }
 
-async function isInLibrary(path: string, size: number, copies: OwnCopies): Promise<boolean> {
-  // A file that can't be read is refused later on.
-  const copy = await copies.copyOf(path, size, 'glance').catch(() => '');
-  const song = songOf(copy);
+async function isInLibrary(path: string, size: number, library: string): Promise<boolean> {
+  const song = songOf(await copyOf(path, size, library));
   return song !== undefined && !song.isRemoved;
 }
 
@@ -65,7 +63,6 @@ export async function importAudioFiles(
   maxBytes = MAX_IMPORT_BYTES,
 ): Promise<ImportedAudioFile[]> {
   makeSubfolder(library);
-  const copies = await OwnCopies.in(library);
   const answer: ImportedAudioFile[] = [];
   const added: string[] = [];
   let total = 0;
@@ -78,9 +75,8 @@ export async function importAudioFiles(
         continue;
       }
       total += size;
-      const file = await copies.copyOf(path, size);
+      const file = await copyOf(path, size, library);
       if (await copyWhole(path, join(library, file), size)) added.push(file);
-      copies.add(file, size);
       const id = songOf(file)?.id ?? parse(file).name;
       answer.push({ id, file, ext: extensionOf(path), name: basename(path, extname(path)) });
     }

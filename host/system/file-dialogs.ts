@@ -10,7 +10,6 @@ import { mainWindow } from '../window/main-window';
 import { audioFilesIn, type FolderSongs, importAudioFiles } from './audio-import';
 import { pickPaths, trNative } from './dialogs';
 import { logError } from './logger';
-import { OwnCopies } from './own-copies';
 
 const MAX_TEXT_LENGTH = 64 * 1024 * 1024;
 
@@ -48,8 +47,7 @@ function pickSongs(): Promise<string[]> {
 async function pickSongsInFolders(): Promise<FolderSongs | null> {
   const folders = await pickPaths({ properties: ['openDirectory', 'multiSelections'] });
   const found: FolderSongs = { songs: [], refused: [], known: 0, hasMore: false };
-  const copies = await OwnCopies.in(libraryDir());
-  for (const folder of folders) await audioFilesIn(folder, found, copies);
+  for (const folder of folders) await audioFilesIn(folder, found, libraryDir());
   return folders.length ? found : null;
 }
 

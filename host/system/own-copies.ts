@@ -1,61 +1,29 @@
-import { open, readdir, stat } from 'node:fs/promises';
+import { createHash } from 'node:crypto';
+import { open } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import { type LibraryItem, libraryIndex } from '../../server/local/library-index';
-import { contentHash, idOfFile, idOfHash } from '../../server/local/own-ids';
+import { idOfFile, idOfText } from '../../server/local/own-ids';
 import { extensionOf } from '../../shared/audio-file-check';
 
+/** Enough to tell songs apart, and little enough for thousands of them. */
 const PIECE_BYTES = 64 * 1024;
 
 /**
- * The copies in the library folder. Each has its name from the name and the size of the file that it is of; where another
- * song has that name already, from the contents.
+ * Names the copy in the library folder that a file has or is to get. Two files are one song where their names, their
+ * sizes and their sound agree. Tags don't count: whoever corrects them often leaves the size as it was.
  */
-export class OwnCopies {
-  private readonly bySize = new Map<number, Set<string>>();
-
-  private constructor(private readonly folder: string) {}
-
-  static async in(folder: string): Promise<OwnCopies> {
-    const copies = new OwnCopies(folder);
-    const files = await readdir(folder).catch(() => []);
-    const note = async (file: string) => copies.add(file, (await stat(join(folder, file))).size);
-    await Promise.all(files.map((file) => note(file).catch(() => {})));
-    return copies;
+export async function copyOf(source: string, size: number, library: string): Promise<string> {
+  const id = idOfFile(basename(source), size);
+  const ext = extensionOf(source);
+  const usual = `${id}.${ext}`;
+  // After a move of the music folder a song can have another file than its id says.
+  const own = libraryIndex.get(id)?.file ?? usual;
+  const sound = await soundIn(source, size);
+  const other = `${idOfText(id + sound)}.${ext}`;
+  for (const file of new Set([own, usual, other])) {
+    if ((await soundIn(join(library, file), size)) === sound) return file;
   }
-
-  add(file: string, size: number): void {
-    const others = this.bySize.get(size);
-    if (others) others.add(file);
-    else this.bySize.set(size, new Set([file]));
-  }
-
-  /** The copy that there is of a file, or else the name for a new one. `glance` spares reading both of them whole. */
-  async copyOf(source: string, size: number, look: 'whole' | 'glance' = 'whole'): Promise<string> {
-    const id = idOfFile(basename(source), size);
-    const ext = extensionOf(source);
-    const usual = `${id}.${ext}`;
-    const there = this.bySize.get(size);
-    // After a move of the music folder a song can have another file than its id says.
-    const isTaken = (libraryIndex.get(id)?.file ?? usual) !== usual;
-    if (!there && !isTaken) return usual;
-    if (there?.has(usual) && (await this.isCopy(usual, source, size, look))) return usual;
-    const other = `${idOfHash(await contentHash(source))}.${ext}`;
-    return isTaken || there?.has(usual) || there?.has(other) ? other : usual;
-  }
-
-  private async isCopy(
-    file: string,
-    source: string,
-    size: number,
-    look: 'whole' | 'glance',
-  ): Promise<boolean> {
-    const both = [join(this.folder, file), source];
-    const [copy, original] = await Promise.all(both.map((path) => glanceAt(path, size)));
-    if (!original || !copy?.equals(original)) return false;
-    if (look === 'glance') return true;
-    const [hash, wanted] = await Promise.all(both.map(contentHash));
-    return hash === wanted;
-  }
+  return (await soundIn(join(library, own), size)) ? other : own;
 }
 
 /** The song that plays from a copy. */
@@ -64,16 +32,18 @@ export function songOf(file: string): LibraryItem | undefined {
   return likely?.file === file ? likely : [...libraryIndex.values()].find((song) => song.file === file);
 }
 
-/** The tags, and sound from the middle: many songs begin with the same silence. */
-async function glanceAt(path: string, size: number): Promise<Buffer> {
-  const file = await open(path);
+/** Tells songs apart by their middle, where no tags and covers reach. Empty where no whole file can be read. */
+async function soundIn(path: string, size: number): Promise<string> {
+  const file = await open(path).catch(() => null);
   try {
-    const pieces = [0, Math.floor(size / 2)].map(async (from) => {
-      const { buffer, bytesRead } = await file.read(Buffer.alloc(PIECE_BYTES), 0, PIECE_BYTES, from);
-      return buffer.subarray(0, bytesRead);
-    });
-    return Buffer.concat(await Promise.all(pieces));
+    if (!file || (await file.stat()).size !== size) return '';
+    const length = Math.ceil(Math.min(size / 4, PIECE_BYTES));
+    const position = Math.floor((size - length) / 2);
+    const { buffer } = await file.read({ buffer: Buffer.alloc(length), position });
+    return createHash('sha1').update(buffer).digest('hex');
+  } catch {
+    return '';
   } finally {
-    await file.close();
+    await file?.close();
   }
 }

@@ -1,6 +1,4 @@
 import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
-import { pipeline } from 'node:stream/promises';
 
 /** The ids of the listener's own songs, which name their copies in the library folder too. */
 
@@ -15,10 +13,4 @@ export function idOfText(text: string): string {
 
 export function idOfHash(hash: string): string {
   return `local_${hash.slice(0, 12)}`;
-}
-
-export async function contentHash(file: string): Promise<string> {
-  const hash = createHash('sha1');
-  await pipeline(createReadStream(file), hash);
-  return hash.digest('hex');
 }

@@ -39,9 +39,12 @@ describe.runIf(inWorld)('own files', () => {
     page = await app.openMusic();
   }
 
+  let pitch = 400;
+
   /** A tone of its own with a picture inside, as people's files are. */
   function song(path: string, seconds: number, ...tags: string[]): void {
-    const tone = ['-f', 'lavfi', '-i', `sine=duration=${seconds}`];
+    pitch += 20;
+    const tone = ['-f', 'lavfi', '-i', `sine=frequency=${pitch}:duration=${seconds}`];
     const picture = ['-i', cover, '-map', '0', '-map', '1', '-c:v', 'copy', '-disposition:v', 'attached_pic'];
     const named = tags.flatMap((tag) => ['-metadata', tag]);
     execFileSync('ffmpeg', ['-v', 'error', ...tone, ...picture, ...named, path]);
@@ -217,6 +220,9 @@ describe.runIf(inWorld)('own files', () => {
       writeFileSync(answers, JSON.stringify([files]));
       await page.locator('#btn-add-local-files').click();
     };
+    // As a tag editor leaves it.
+    const retagged = readFileSync(join(album, 'b.mp3'), 'latin1').replace('First', 'Other');
+    writeFileSync(join(album, 'b.mp3'), retagged, 'latin1');
     await add(join(album, 'b.mp3'), join(album, 'c.mp3'));
     await toast().filter({ hasText: 'Already in your library' }).click();
     expect(await titles()).toEqual(['First', 'Renamed', 'Low Water']);
