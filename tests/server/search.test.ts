@@ -25,6 +25,10 @@ async function songs(q: string, platform?: SearchPlatform): Promise<Track[]> {
 
 const titles = (tracks: Track[]) => tracks.map(({ title }) => title);
 
+/** Without those that prepare a song, which may come late from the test before. */
+const searchRuns = async () =>
+  (await world.asked('yt-dlp')).filter(({ path }) => !path.includes('--print urls'));
+
 test.runIf(inWorld)(
   'the song stands first and once, its other versions last, and no spam at all',
   async () => {
@@ -80,7 +84,7 @@ test.runIf(inWorld)(
     for (const title of ['qqzzx one', 'qqzzx two', 'qqzzx three'])
       expect(await songs(title, 'ytmusic')).toEqual([]);
     expect(await songs('tidal lock', 'ytmusic')).not.toEqual([]);
-    expect(await world.asked('yt-dlp')).toEqual([]);
+    expect(await searchRuns()).toEqual([]);
   },
 );
 
@@ -106,8 +110,7 @@ test.runIf(inWorld)(
     expect(await songs('constitution', 'ytmusic')).toContainEqual(
       expect.objectContaining({ title: 'Constitution', artist }),
     );
-    const runs = (await world.asked('yt-dlp')).filter(({ path }) => !path.includes('--print urls'));
-    expect(runs, 'beside the songs prepared, one run for each search').toHaveLength(4);
+    expect(await searchRuns(), 'one for each search').toHaveLength(4);
     expect(await world.asked('music.youtube.com/youtubei')).toHaveLength(asked);
   },
 );
