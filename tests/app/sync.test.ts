@@ -150,6 +150,30 @@ describe.runIf(inWorld)('two devices of one account', () => {
       expect((await libraryOf(page)).favorites).toEqual(before.map(({ id }) => id));
   });
 
+  test('a song that both liked, each under another upload, stays on both, whatever its order there', async () => {
+    const before = await storedList<Track>(here, 'varnoli_favorites');
+    const like = (page: Page, song: Track) =>
+      page.evaluate((liked) => void window.PlovikCore?.toggleFavorite(liked), song);
+    await world.trouble(SYNC, { refused: true });
+    await like(here, { ...e, id: 'upload_two', url: '' });
+    await like(there, { ...e, id: 'upload_one', url: '' });
+    await world.calm();
+    await sync(here, there, here);
+
+    await world.trouble(SYNC, { refused: true });
+    const both = await storedList<Track>(here, 'varnoli_favorites');
+    await storeList(here, 'varnoli_favorites', both.toReversed());
+    // A change stores the list as it is shown, without the second upload.
+    await like(here, b);
+    await like(there, d);
+    await world.calm();
+    await sync(here, there, here);
+    const wanted = ['upload_one', b.id, d.id, ...before.map(({ id }) => id)].sort();
+    for (const page of [here, there]) expect((await libraryOf(page)).favorites.toSorted()).toEqual(wanted);
+    await storeList(here, 'varnoli_favorites', before);
+    await sync(here, there);
+  });
+
   test('a category that is off waits, both ways, until it is on again', async () => {
     await there.locator('#btn-sync-library').click();
     await storeList(here, 'varnoli_favorites', [d, a, c]);

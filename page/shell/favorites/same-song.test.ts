@@ -79,6 +79,14 @@ test('of one song the same copy stays on every device, whatever the order there 
   expect(dedupeFavoriteTracks(clean)).toBe(clean);
 });
 
+test('two versions both stay beside a copy that could be either of them', () => {
+  const [unknown, short, long] = [0, 200, 300].map((duration, place) =>
+    song('Low Water', 'Maren Oriel', duration, { id: `${place}` }),
+  ) as [Track, Track, Track];
+  expect(dedupeFavoriteTracks([long, unknown, short])).toEqual([long, short]);
+  expect(dedupeFavoriteTracks([unknown, short])).toEqual([unknown]);
+});
+
 test('a song taken out of the index is found no more, whatever became of its id', () => {
   const [old, other] = [song('Low Water', 'Maren Oriel', 200), song('Northerly', 'Maren Oriel', 100)];
   const index = new SongIndex([old, other]);

@@ -98,7 +98,7 @@ export function dedupeFavoriteTracks(
 ): readonly Track[] {
   if (!Array.isArray(tracks) || oneOfEach(tracks, known).size === tracks.length) return tracks;
   // Whatever the order, the same copy stays: else two devices that hold both would each remove another one.
-  const kept = oneOfEach(byFirstKey(tracks), new SongIndex());
+  const kept = oneOfEach(clearestFirst(tracks.filter(Boolean)), new SongIndex());
   return tracks.filter((track) => kept.delete(track));
 }
 
@@ -112,11 +112,19 @@ function oneOfEach(tracks: readonly Track[], known: SongIndex<Track>): Set<Track
   return kept;
 }
 
-/** By the key that a song had when it was liked: one device may have found its upload meanwhile. */
-function byFirstKey(tracks: readonly Track[]): Track[] {
-  const keyed = tracks.filter(Boolean).map((track) => ({ track, key: track.formerKey ?? syncedKey(track) }));
-  keyed.sort((a, b) => Number(a.key > b.key) - Number(a.key < b.key));
-  return keyed.map(({ track }) => track);
+/**
+ * By the key that a song had when it was liked: one device may have found its upload meanwhile. A copy that could be
+ * either of two versions, as one without a length is, comes after them: it would take the place of both.
+ */
+function clearestFirst(tracks: readonly Track[]): Track[] {
+  const all = new SongIndex(tracks);
+  const ranked = tracks.map((track) => {
+    const copies = all.same(track);
+    const isEither = copies.some((one) => copies.some((other) => !isSameSong(one, other)));
+    return { track, rank: `${Number(isEither)}${track.formerKey ?? syncedKey(track)}` };
+  });
+  ranked.sort((a, b) => Number(a.rank > b.rank) - Number(a.rank < b.rank));
+  return ranked.map(({ track }) => track);
 }
 
 function videoIdOf({ id, videoId, url }: SongLike): string {

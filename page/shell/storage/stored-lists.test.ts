@@ -98,6 +98,13 @@ describe('a move in a long list', () => {
     expect(firstIds(createState().playlists[1]?.tracks)).toEqual(['s3', 's1', 's2', 's0']);
   });
 
+  test('is taken back where the storage has no room for it', () => {
+    const { getItem } = localStorage;
+    vi.stubGlobal('localStorage', { getItem: getItem.bind(localStorage), setItem() {} });
+    moveInLong(0, 2);
+    expect(firstIds(state.playlists[0]?.tracks)).toEqual(['s3', 's1', 's2', 's0']);
+  });
+
   test('is written when the hand rests, and not made a second time', () => {
     vi.advanceTimersByTime(900);
     window.dispatchEvent(new Event('pointermove'));

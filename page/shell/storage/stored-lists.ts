@@ -29,7 +29,7 @@ export function saveList(name: ListName): boolean {
 
 /**
  * Moves one of the list's own `entries`, or of the songs of its playlist `within`. The move is in the storage when this
- * returns.
+ * returns; where it found no room there, it is taken back and told.
  */
 export function moveInList(
   name: (typeof MOVABLE)[number],
@@ -44,7 +44,10 @@ export function moveInList(
   moveItem(entries, from, to);
   const isLong = (localStorage.getItem(key)?.length ?? 0) > SHORT_LIST;
   if (isLong && noteMove(key, { within, id, from, to })) saveMovesAtRest();
-  else if (!saveList(name)) tellStorageFull();
+  else if (!saveList(name)) {
+    moveItem(entries, to, from);
+    tellStorageFull();
+  }
 }
 
 /** Lists with noted moves are written whole once the listener's hand rests, or when the page goes. */
