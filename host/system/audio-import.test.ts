@@ -117,6 +117,10 @@ test('of two songs with one name and size, each is known again, also after the o
   rmSync(join(library, copy));
   expect(await add(other, one)).toEqual(songs);
   expect(readdirSync(library)).toHaveLength(2);
+
+  const third = taggedSong('six', '');
+  const all = await add(other, one, file('music/3/Track 1.wav', third));
+  expect(Object.values(all).sort()).toEqual([...TWINS, third].sort());
 });
 
 test('a song whose copy got another name with the music folder’s move is still known, and its id taken', async () => {

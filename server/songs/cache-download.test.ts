@@ -137,7 +137,7 @@ test('nothing is copied while the music folder is gone: yt-dlp would make it ane
   const aside = `${core.dataDir} renamed`;
   renameSync(core.dataDir, aside);
   ytDlp(`mkdir -p '${core.cacheDir}'; ${SONG}`);
-  expect(await cache()).toEqual([]);
+  expect(await cache('normal')).toEqual([]);
   expect(existsSync(core.dataDir)).toBe(false);
   renameSync(aside, core.dataDir);
 });
