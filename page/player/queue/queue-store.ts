@@ -6,6 +6,7 @@ import { on } from '../../shell/events';
 import { isPrivateSession, isPrivateSong } from '../../shell/private-session';
 import type { QueuedTrack } from '../../shell/records';
 import { state } from '../../shell/state';
+import { areWritesRefused, whenStorageIsFull } from '../../shell/storage/storage-guard';
 import { cleanSong, cleanSongs, storeSongs } from '../../shell/storage/stored-songs';
 import { currentPosition } from '../stream/place';
 
@@ -23,12 +24,15 @@ const KEEP_PLACE_EVERY_MS = 60_000;
 /** A queue of ten thousand songs would fill the page's storage; these go on for days. */
 const MOST_SAVED = 2000;
 const SAVED_BEFORE = 100;
+/** The library needs the room more. */
+const MOST_SAVED_WHEN_FULL = 100;
 
 let timer = 0;
 /** Before the saved queue was restored there is nothing worth keeping. */
 let isSaving = false;
 /** It was changed in a private session. When that ends, its songs are still there. */
 let isPrivate = false;
+let mostSaved = MOST_SAVED;
 
 export function allowQueueSaves(isAllowed: boolean): void {
   isSaving = isAllowed;
@@ -44,14 +48,26 @@ export function saveQueueState(): void {
   clearTimeout(timer);
   timer = 0;
   // A private session leaves the queue from before it.
-  if (!isSaving || isPrivate || isPrivateSession()) return;
-  const { currentTrack } = state;
-  const last = state.queue.length - MOST_SAVED;
-  const first = Math.max(0, Math.min(state.queueIndex - SAVED_BEFORE, last));
-  const queue = state.queue.slice(first, first + MOST_SAVED);
-  const queueIndex = state.queueIndex - first;
-  const saved: QueueState = { queue, queueIndex, currentTrack, position: currentPosition() };
-  storeSongs(KEY, saved);
+  if (!isSaving || isPrivate || isPrivateSession() || areWritesRefused()) return;
+  const { queue, queueIndex, currentTrack } = state;
+  const whole = { queue, queueIndex, currentTrack, position: currentPosition() };
+  for (let most = mostSaved; most > 0 && !storeSongs(KEY, shortened(whole, most)); ) most >>= 2;
+}
+
+/** The songs around the current one. */
+function shortened(whole: QueueState, most: number): QueueState {
+  const last = whole.queue.length - most;
+  const first = Math.max(0, Math.min(whole.queueIndex - Math.min(SAVED_BEFORE, most >> 2), last));
+  const queue = whole.queue.slice(first, first + most);
+  return { ...whole, queue, queueIndex: whole.queueIndex - first };
+}
+
+/** For as long as the page lives: else the next save would take the room again. */
+function makeRoom(): void {
+  const saved = readQueueState();
+  if (!saved) return;
+  mostSaved = Math.max(1, Math.min(MOST_SAVED_WHEN_FULL, saved.queue.length >> 2));
+  storeSongs(KEY, shortened(saved, mostSaved));
 }
 
 /** For a library that takes another one's place. */
@@ -78,6 +94,7 @@ export function readQueueState(): QueueState | null {
 }
 
 export function setUpQueueSaves(): void {
+  whenStorageIsFull(makeRoom, { comesBack: true });
   on('plovik:song-started', () => {
     if (!isPrivate || isPrivateSong()) return;
     isPrivate = false;

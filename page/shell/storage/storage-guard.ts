@@ -7,8 +7,8 @@ import { keepingOf } from '../../../shared/storage/keeping';
 import { emit } from '../events';
 
 const REBUILT_LATER = ['plovik_debug_log', 'plovik_i18n_snap'];
-/** The audience measure writes every minute, and is worth neither room nor a word. */
-const EXPENDABLE = /^selvo-audience-(?!off$)/;
+/** Worth neither room nor a word: the audience measure, which writes every minute, and the queue, which does with less. */
+const EXPENDABLE = /^(?:selvo-audience-(?!off$)|plovik_queue_state$)/;
 const QUIET_MS = 60_000;
 
 const savers: (() => void)[] = [];
