@@ -31,6 +31,7 @@ export interface Playing {
   name: string;
   song: Track;
   position: number;
+  /** When it last began or paused there. */
   at: number;
 }
 
@@ -51,7 +52,7 @@ export function listenDbs(): readonly ListenDb[] {
 
 /** The newest of the other devices' records. */
 export function playingElsewhere(): Playing | null {
-  const [newest] = isCategoryOn('history') ? itemsIn('playing').sort((a, b) => b.in - a.in) : [];
+  const [newest] = isCategoryOn('history') ? itemsIn('playing').sort((a, b) => b.valueAt - a.valueAt) : [];
   if (!newest) return null;
   const record = JSON.parse(newest.value);
   const song = cleanSong(record.song);
@@ -89,9 +90,12 @@ export function ownPlaying(): Lists {
   return playing ? asOwn('playing', playing) : new Map();
 }
 
-export function notePlaying(song: Track, position: number): void {
+/** A song that only `playsOn` is no news: whoever has answered the offer isn't asked again. */
+export function notePlaying(song: Track, position: number, playsOn: boolean): void {
   const record = DEVICE_LISTS.playing.clean({ name: thisDevice().name, song, position });
-  if (record) playing = itemOf(JSON.stringify(record), stampAfter(playing?.in ?? 0, Date.now()));
+  if (!record) return;
+  const item = itemOf(JSON.stringify(record), stampAfter(playing?.valueAt ?? 0, Date.now()));
+  playing = playsOn && playing ? { ...item, in: playing.in } : item;
 }
 
 function keep(lists: Lists): void {

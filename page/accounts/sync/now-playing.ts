@@ -1,6 +1,7 @@
 /** Tells the other devices what plays here, and offers to go on with what they played. */
 
 import { isSameTrack } from '../../../shared/songs/track-id';
+import type { Track } from '../../../shared/track';
 import { playList } from '../../player/start';
 import { continueFrom, currentPosition } from '../../player/stream/place';
 import { getTrackThumbUrl } from '../../shell/covers/covers';
@@ -10,6 +11,7 @@ import { state } from '../../shell/state';
 import { formatDuration } from '../../shell/widgets/duration';
 import { make } from '../../shell/widgets/make';
 import { picture } from '../../shell/widgets/picture';
+import { type Words, worded } from '../../shell/widgets/worded';
 import { Tm } from '../../shell/words';
 import { notePlaying, ownPlaying, type Playing, playingElsewhere } from './devices';
 import { showHomeNote } from './home-note';
@@ -21,18 +23,25 @@ const ANSWERED_KEY = 'plovik_sync_continued';
 const OFFERED_MS = 3 * 86_400_000;
 /** This close to its end, the song starts over. */
 const TAIL_S = 5;
+/** A device that is closed or runs out of battery has no last word. */
+const PLACE_EVERY_MS = 30_000;
+
+let offer: Playing | null = null;
 
 export function followPlaying(): void {
-  const tell = () => {
+  let told: Track | null = null;
+  const tell = (playsOn = false) => {
     const song = state.currentTrack;
     if (!song || isPrivateSong() || !isSyncing() || !isCategoryOn('history')) return;
     if (song.id.startsWith('local_')) return;
-    notePlaying(song, Math.floor(currentPosition()));
+    notePlaying(song, Math.floor(currentPosition()), playsOn && song === told);
+    told = song;
     announce(ownPlaying(), null);
   };
   on('plovik:track', () => state.isPlaying && tell());
-  on('plovik:playing', tell);
-  on('plovik:paused', tell);
+  on('plovik:playing', () => tell());
+  on('plovik:paused', () => tell());
+  window.setInterval(() => state.isPlaying && tell(true), PLACE_EVERY_MS);
   on('plovik:playing-elsewhere', offerToContinue);
   offerToContinue();
 }
@@ -41,15 +50,26 @@ function offerToContinue(): void {
   const playing = playingElsewhere();
   const isFresh = playing && Date.now() - playing.at < OFFERED_MS;
   const isOpen = isFresh && localStorage.getItem(ANSWERED_KEY) !== String(playing.at);
-  showHomeNote('sync-continue', isOpen ? noteFor(playing) : null);
+  const before = offer;
+  offer = isOpen ? playing : null;
+  const hint = document.querySelector<HTMLElement>('#sync-continue p');
+  // The song plays on there. The buttons stay, and with them the keyboard's focus.
+  if (offer && hint && offer.at === before?.at) worded(hint, placeOf(offer));
+  else showHomeNote('sync-continue', offer && noteFor(offer));
 }
 
-function noteFor({ name, song, position, at }: Playing) {
+function placeOf({ name, position }: Playing): Words {
+  return Tm('Played on {0}, at {1}', [name, formatDuration(position)]);
+}
+
+function noteFor(playing: Playing) {
+  const { song, at } = playing;
   const dismiss = () => {
     localStorage.setItem(ANSWERED_KEY, String(at));
     offerToContinue();
   };
   const run = () => {
+    const { position } = offer ?? playing;
     dismiss();
     void playList({ songs: [song], from: 0, as: 'list' });
     if (isSameTrack(state.currentTrack, song)) continueFrom(position, TAIL_S);
@@ -57,7 +77,7 @@ function noteFor({ name, song, position, at }: Playing) {
   return {
     art: make('div', 'home-note-art', picture(getTrackThumbUrl(song), 'hide')),
     title: [song.title, song.artist].filter(Boolean).join(' – '),
-    hint: Tm('Played on {0}, at {1}', [name, formatDuration(position)]),
+    hint: placeOf(playing),
     action: { label: Tm('Continue on this device'), run },
     dismiss,
   };
