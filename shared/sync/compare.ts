@@ -28,7 +28,10 @@ interface Row {
 
 export interface Times {
   now: number;
-  /** When the stores last came back from a backup. */
+  /**
+   * When the stores came back from a backup, for the first comparison after that and for no other: it makes the restore
+   * the newest word on all that they hold.
+   */
   restoredAt?: number;
 }
 
@@ -116,7 +119,8 @@ function* compareList(
   list: List | undefined,
   times: Times,
 ): Work<{ news: List; filled: List }> {
-  const { now } = times;
+  const { restoredAt } = times;
+  const now = restoredAt || times.now;
   const news = new Map<string, Item>();
   const filled = new Map<string, Item>();
   const placed = ({ key }: Row) => {
@@ -130,9 +134,12 @@ function* compareList(
     yield;
     const [last, place] = [list?.get(key), places[index] ?? 0];
     const hash = last?.value === value ? last.hash : hashOf(value);
-    // A song that is heard again is there anew, also where it had just dropped off the end.
-    if (!isPresent(last) || (isHistory && last.hash !== hash)) {
-      const at = list ? stampAfter(last?.in ?? 0, now) : firstStamp(JSON.parse(value), times);
+    // A value is chosen anew with each change, and a song that is heard again is there anew, also where it had just
+    // dropped off the end.
+    const isAnew = !isPresent(last) || (!kind.isOrdered && last.hash !== hash);
+    if (isAnew || (restoredAt && !isBlank(name, value))) {
+      const isChange = last || (list && !isBlank(name, value));
+      const at = isChange ? stampAfter(last?.in ?? 0, now) : firstStamp(JSON.parse(value), times);
       news.set(key, { in: at, value, hash, valueAt: at, place, placeAt: at });
     } else if (last.hash !== hash || last.place !== place) {
       news.set(key, edited(last, { value, hash, place }, now));
@@ -155,6 +162,11 @@ function edited(last: Present, next: Pick<Present, 'value' | 'hash' | 'place'>, 
     valueAt: last.hash === next.hash ? last.valueAt : stampAfter(last.valueAt, now),
     placeAt: last.place === next.place ? last.placeAt : stampAfter(last.placeAt, now),
   };
+}
+
+/** A playlist without a name or a cover of its own. Elsewhere it may have one, which is still on its way. */
+function isBlank(list: string, value: string): boolean {
+  return outlivesItsStore(list) && Object.keys(JSON.parse(value)).length < 2;
 }
 
 /**

@@ -34,7 +34,7 @@ class Copy {
   constructor(
     stored = {},
     behind = 0,
-    readonly restoredAt = 0,
+    public restoredAt = 0,
   ) {
     this.stored = { [FAVORITES]: [], [PLAYLISTS]: [], ...stored };
     this.now = 1_800_000_000_000 - behind;
@@ -51,13 +51,13 @@ class Copy {
 
   compare(): Lists {
     this.now += 1000;
-    return new Map(
-      STORES.flatMap((store) => {
-        const update = finish(findChanges(store, this.stored[store.key] ?? null, this.lists, this));
-        this.lists = update?.lists ?? withoutStore(store, this.lists);
-        return [...(update?.changes ?? [])];
-      }),
-    );
+    const changes = STORES.flatMap((store) => {
+      const update = finish(findChanges(store, this.stored[store.key] ?? null, this.lists, this));
+      this.lists = update?.lists ?? withoutStore(store, this.lists);
+      return [...(update?.changes ?? [])];
+    });
+    this.restoredAt = 0;
+    return new Map(changes);
   }
 
   restart(): void {
@@ -177,6 +177,63 @@ describe('three copies with clocks a day apart', () => {
   });
 });
 
+describe('three devices that meet now and then', () => {
+  const KINDS = ['like', 'unlike', 'font', 'trim', 'create', 'delete', 'save', 'restore'] as const;
+  const step = fc.record({
+    kind: fc.constantFrom(...KINDS, 'meet', 'meet'),
+    copy: fc.nat(2),
+    a: fc.nat(50),
+  });
+
+  /** All that a listener would look for. */
+  const contentsOf = ({ stored, favorites, playlists }: Copy) => {
+    const trims = Object.entries((stored.plovik_track_trims ?? {}) as Record<string, { end: number }>);
+    return new Map<string, unknown>([
+      ...favorites.map(({ id }): [string, unknown] => [`liked ${id}`, true]),
+      ...playlists.map(({ id }): [string, unknown] => [id, true]),
+      ...trims.map(([id, { end }]): [string, unknown] => [`trim ${id}`, end]),
+      ...(stored.plovik_font ? [['font', stored.plovik_font] as const] : []),
+    ]);
+  };
+
+  it('end with the latest word on everything, be it a choice, a removal or a backup that was restored', () => {
+    const holds = fc.property(fc.array(step, { minLength: 5, maxLength: 40 }), (script) => {
+      const copies = [0, 1, 2].map(() => new Copy({ plovik_track_trims: {} }));
+      const saved: Copy['stored'][] = [];
+      const words = new Map<string, unknown>();
+      for (const [turn, { kind, copy: which, a }] of script.entries()) {
+        const now = Math.max(...copies.map((copy) => copy.now)) + 1;
+        for (const copy of copies) copy.now = now;
+        const [copy, other] = [copies[which], copies[(which + 1 + (a % 2)) % 3]] as [Copy, Copy];
+        const { stored, favorites, playlists } = copy;
+        const [before, id] = [contentsOf(copy), `song${a % 3}`];
+        const backup = saved[a % saved.length];
+        if (kind === 'like' && !idsOf(favorites).includes(id)) favorites.unshift(song(id));
+        else if (kind === 'unlike') stored[FAVORITES] = favorites.filter((liked) => liked.id !== id);
+        else if (kind === 'font') stored.plovik_font = `font${turn}`;
+        else if (kind === 'trim') Object.assign(stored.plovik_track_trims ?? {}, { [id]: { end: turn } });
+        else if (kind === 'create') playlists.push({ id: `pl${turn}`, name: 'List', tracks: [] });
+        else if (kind === 'delete') playlists.shift();
+        else if (kind === 'save') saved.push(asSent(stored));
+        else if (kind === 'restore' && backup)
+          Object.assign(copy, { stored: asSent(backup), restoredAt: now });
+        const after = contentsOf(copy);
+        for (const word of new Set([...before.keys(), ...after.keys()])) {
+          if (copy.restoredAt || before.get(word) !== after.get(word)) words.set(word, after.get(word));
+        }
+        copy.compare();
+        if (kind === 'meet') copy.take(other.snapshot());
+      }
+      settle(...copies);
+      for (const copy of copies) {
+        const held = contentsOf(copy);
+        for (const [word, value] of words) expect([word, held.get(word)]).toEqual([word, value]);
+      }
+    });
+    fc.assert(holds, { seed: 34, numRuns: 150 });
+  });
+});
+
 describe('two copies that were changed apart', () => {
   it('keep a removed song away, though it was moved and given a cover later', () => {
     const [one, late] = pair({ [FAVORITES]: ['a', 'b', 'c'].map((id) => song(id)) });
@@ -213,6 +270,21 @@ describe('two copies that were changed apart', () => {
     settle(one, late);
     expect(one.playlists.map(({ name }) => name)).toEqual(['http://radio', 'Road']);
     expect(late.playlists[1]?.name).toBe('Road');
+  });
+
+  it('keep a cover that comes later than its name, and no playlist whose songs go later than itself', () => {
+    const road = { id: 'p', name: 'Road', tracks: [song('a')], cover: 'https://covers.test/p.jpg' };
+    const [one, late, third] = [new Copy({ [PLAYLISTS]: [road] }), new Copy(), new Copy()];
+    for (const part of partsOf(one.snapshot(), 100)) late.take(part);
+    settle(one, late);
+    expect(one.playlists).toEqual([road]);
+    one.playlists.pop();
+    for (const part of partsOf(one.snapshot(), 100)) {
+      third.take(part);
+      third.take(late.snapshot());
+    }
+    settle(one, late, third);
+    expect(third.playlists).toEqual([]);
   });
 
   it('keep the later play of a song that both heard before they met', () => {

@@ -35,16 +35,21 @@ export function partsOf(snapshot: Snapshot, most = PART_CHARS): Snapshot[] {
   return parts;
 }
 
-/** A playlist's name and songs come right after it: elsewhere it would stand there empty until they arrive. */
+/**
+ * A playlist's name and songs come right after it: elsewhere it would stand there empty until they arrive. A deleted one
+ * comes after its songs: elsewhere it would return for those whose removal hasn't arrived.
+ */
 function* inOrder(lists: Record<string, Sent[]>): Generator<[list: string, items: Sent[]]> {
   const left = new Map(Object.entries(lists));
   left.delete(PLAYLISTS);
   for (const playlist of lists[PLAYLISTS] ?? []) {
-    yield [PLAYLISTS, [playlist]];
+    const isDeleted = playlist.length === 2;
+    if (!isDeleted) yield [PLAYLISTS, [playlist]];
     for (const list of [aboutOf(playlist[0]), songsOf(playlist[0])]) {
       yield [list, left.get(list) ?? []];
       left.delete(list);
     }
+    if (isDeleted) yield [PLAYLISTS, [playlist]];
   }
   yield* left;
 }

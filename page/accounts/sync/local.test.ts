@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { dayKey, LISTENS_KEY } from '../../../shared/listens/listen-db';
 import type { Track } from '../../../shared/track';
 import { wave } from '../../library/wave/wave-list';
@@ -13,6 +13,7 @@ import { flush, localSnapshot, onChanges, receiveSnapshot, sendListens, withOthe
 import { bringLibraryOf } from './owner';
 import { setUpSync } from './set-up';
 import * as slices from './slices';
+import { noteRestored } from './uncompared';
 
 vi.mock('../../shell/widgets/confirm', () => ({ askToConfirm: async () => true }));
 vi.mock('../encore/listening', () => ({ commit: () => {} }));
@@ -56,6 +57,65 @@ test('what found no room is not taken for removed, and comes with the next try',
   hasNoRoomFor = undefined;
   await receiveSnapshot(liking('theirs'), PEER.id);
   expect(shown()).toEqual(['theirs', 'own']);
+});
+
+test('a received list whose stamps find no room counts as not received', async () => {
+  hasNoRoomFor = /sync_state/;
+  expect(await receiveSnapshot(liking('theirs'), PEER.id)).toBe('full');
+  expect(shown()).toEqual(['own']);
+  hasNoRoomFor = undefined;
+  await receiveSnapshot(liking('theirs'), PEER.id);
+  expect(shown()).toEqual(['theirs', 'own']);
+});
+
+describe('what changed has the time at which it changed', () => {
+  const HOUR = 3_600_000;
+  const stamps = async () => {
+    const sent = (await localSnapshot()).library?.[FAVORITES] ?? [];
+    return Object.fromEntries(sent.map(([key, at]) => [key, at]));
+  };
+  const startAgain = () => withOtherLibrary(setUpSync);
+
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+  });
+
+  test('also on a device that was neither signed in nor linked then', async () => {
+    const group = localStorage.getItem('plovik_sync_group') ?? '';
+    localStorage.removeItem('plovik_sync_group');
+    const at = Date.now();
+    localStorage.setItem(FAVORITES, JSON.stringify([song('new'), song('own')]));
+    await flush();
+    vi.setSystemTime(at + HOUR);
+    localStorage.setItem('plovik_sync_group', group);
+    expect(await stamps()).toMatchObject({ 'youtube:new': at });
+  });
+
+  test('also where the page went before it was compared', async () => {
+    const at = Date.now();
+    localStorage.setItem(FAVORITES, JSON.stringify([song('new'), song('own')]));
+    vi.setSystemTime(at + HOUR);
+    await startAgain();
+    expect(await stamps()).toMatchObject({ 'youtube:new': at });
+    localStorage.setItem(FAVORITES, JSON.stringify([song('later'), song('new'), song('own')]));
+    expect(await stamps()).toMatchObject({ 'youtube:later': at + HOUR });
+  });
+
+  test('and a restored backup is the newest word on what it brought, once', async () => {
+    const at = Date.now() + HOUR;
+    vi.setSystemTime(at);
+    noteRestored(localStorage);
+    await startAgain();
+    vi.setSystemTime(at + HOUR);
+    expect(await stamps()).toEqual({ 'youtube:own': at });
+    const early = ['youtube:early', at - 60_000, 1, JSON.stringify(song('early')), 1, 0];
+    await receiveSnapshot({ v: 1, library: { [FAVORITES]: [early] } }, PEER.id);
+    await startAgain();
+    expect(await stamps()).toEqual({ 'youtube:own': at, 'youtube:early': at - 60_000 });
+  });
 });
 
 test('a list that the page saves before the news is shown holds the news', async () => {

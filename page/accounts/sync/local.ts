@@ -12,7 +12,7 @@ import { otherDevices, ownListens, ownPlaying, takeDevices } from './devices';
 import { inSlices } from './slices';
 import { StampedStores } from './stamped';
 import { watchWrites } from './stored';
-import { isCategoryOn, isSyncing } from './switches';
+import { isCategoryOn, isStopped, isSyncing } from './switches';
 import { warn } from './warn';
 
 /** As the sender of a snapshot, beside the ids of linked devices. */
@@ -78,10 +78,10 @@ export function receiveSnapshot(sent: unknown, from: string): Promise<'taken' | 
   });
 }
 
-/** Finds what changed here, and tells `onChanges`. */
+/** Finds what changed here, and tells `onChanges`. Also while signed out: it counts from now, not from the sign-in. */
 export function flush(): Promise<void> {
   return inTurn(async () => {
-    if (isSyncing()) await opened().compare();
+    if (!isStopped()) await opened().compare();
   });
 }
 

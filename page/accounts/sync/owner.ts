@@ -23,9 +23,9 @@ import { endAllLinks, isLinked } from '../link/group';
 import { LISTENS_STAMP_KEY, OTHERS_KEY, readDevicesAgain } from './devices';
 import { FIRST_OWNER_KEY } from './library-owner';
 import { withOtherLibrary } from './local';
-import { RESTORED_KEY } from './restored';
 import { reload } from './stamped';
 import { readText, writeText } from './stored';
+import { UNCOMPARED_KEYS } from './uncompared';
 
 export function adoptLibrary({ user }: { user: string }): void {
   if (!localStorage.getItem(OWNER_KEY)) localStorage.setItem(OWNER_KEY, user);
@@ -108,6 +108,6 @@ function libraryKeys(): string[] {
   const statistics = [LISTENS_KEY, OTHERS_KEY, LISTENS_STAMP_KEY];
   // Made of what the owner hears: they tell the newcomer of it, and would go by it.
   const taste = [MIXES_KEY, WAVE_SKIPS_KEY, MIX_FEEDBACK_KEY];
-  const ofSync = [STAMPS_KEY, RESTORED_KEY, SAVE_KEY];
+  const ofSync = [STAMPS_KEY, ...UNCOMPARED_KEYS, SAVE_KEY];
   return [...STORES.map(({ key }) => key), ...moves, ...statistics, ...taste, ...ofSync];
 }

@@ -1,4 +1,4 @@
-/** Sets the sync going. Loaded once the profile is signed in or linked, and not before. */
+/** Sets the sync going. Loaded once the profile has been signed in or linked, and not before. */
 
 import { on } from '../../shell/events';
 import { whenStorageIsFull } from '../../shell/storage/storage-guard';

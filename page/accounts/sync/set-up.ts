@@ -1,4 +1,5 @@
 import { SELVO_CONFIG } from '../../../shared/config';
+import { STAMPS_KEY } from '../../../shared/storage/sync-keys';
 import { on } from '../../shell/events';
 import { icon } from '../../shell/icons';
 import { whenShown } from '../../shell/layout/views';
@@ -19,7 +20,8 @@ export function setUpSync(): void {
   let running: Promise<void> | undefined;
   const follow = () => {
     invite();
-    if (running || !isSyncing()) return;
+    // A library that was synced once goes on noting when it changes.
+    if (running || !(isSyncing() || localStorage.getItem(STAMPS_KEY) !== null)) return;
     running = import('./running').then(({ run }) => run()).catch((error) => warn('start', error));
   };
   for (const event of ['plovik:ready', 'selvo:signed-in', 'selvo:signed-out', 'plovik:links'] as const) {

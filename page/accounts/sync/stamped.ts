@@ -12,10 +12,10 @@ import { safeJson } from '../../shell/base';
 import { rereadFavorites } from '../../shell/favorites/favorites';
 import { reloadFromStorage } from '../../shell/storage/reload';
 import { LIST_KEYS } from '../../shell/storage/stored-songs';
-import { restoredAt } from './restored';
 import { inSlices, nextTurn } from './slices';
 import { readStore, textFor, writeText } from './stored';
 import { isCategoryOn, isSyncing } from './switches';
+import { forgetRestored, noteCompared, noteWritten, restoredAt, writtenAt } from './uncompared';
 import { warn } from './warn';
 
 export interface Listener {
@@ -35,13 +35,14 @@ export class StampedStores {
     this.#listener = listener;
   }
 
-  /** Whole only for the categories that are on, and once they were compared. */
+  /** Whole once they were compared. */
   get lists(): Lists {
     return this.#lists ?? new Map();
   }
 
   noteWritten(store: Store): void {
     this.#written.add(store);
+    noteWritten();
   }
 
   /** Stamps what changed here. */
@@ -50,9 +51,11 @@ export class StampedStores {
     let lists = before;
     let isLost = false;
     const changes = new Map<string, List>();
-    for (const store of [...this.#written].filter(({ category }) => isCategoryOn(category))) {
+    const restored = this.#lists ? 0 : restoredAt();
+    // Also those that don't travel now: what changes meanwhile has its time when they do again.
+    for (const store of [...this.#written]) {
       this.#written.delete(store);
-      const times = { now: Date.now(), restoredAt: restoredAt() };
+      const times = { now: writtenAt() || Date.now(), restoredAt: restored };
       const stored = readStore(store);
       const isThere = stored !== null || !hadEntries(store, lists);
       const update = isThere ? await inSlices(findChanges(store, stored, lists, times)) : null;
@@ -64,7 +67,10 @@ export class StampedStores {
     const hasNews = changes.size > 0 || isLost || lists.size !== before.size;
     const stamps = hasNews ? await inSlices(writeStamps(lists)) : null;
     this.#lists = lists;
-    if (stamps) storeStamps(stamps);
+    if (!stamps || storeStamps(stamps)) {
+      forgetRestored();
+      if (!this.#written.size) noteCompared();
+    }
     if (changes.size) this.#listener.changed(changes, null);
     if (isLost) this.#listener.lost();
   }
@@ -96,9 +102,14 @@ export class StampedStores {
       if (!store.isPlain) await nextTurn();
       if (this.#written.has(store) || !isSyncing()) continue;
 
-      if (!writeText(store.key, text)) return 'full';
+      // Without its stamps, the next start would take what was received for new.
+      const stampsBefore = localStorage.getItem(STAMPS_KEY);
+      if (!storeStamps(stamps)) return 'full';
+      if (!writeText(store.key, text)) {
+        writeText(STAMPS_KEY, stampsBefore);
+        return 'full';
+      }
       this.#lists = lists;
-      storeStamps(stamps);
       this.#listener.changed(changes, from);
       if (!store.isPlain) await handToPage(store);
       return 'changed';
@@ -112,9 +123,11 @@ function hadEntries({ key, isPlain }: Store, lists: Lists): boolean {
   return !isPlain && [...(lists.get(key)?.values() ?? [])].some(isPresent);
 }
 
-/** Without them the next start finds the same changes again, as new ones. */
-function storeStamps(stamps: string): void {
-  if (!writeText(STAMPS_KEY, stamps)) warn('no room for the stamps');
+/** Without them the next start finds the same changes again. */
+function storeStamps(stamps: string): boolean {
+  const isStored = writeText(STAMPS_KEY, stamps);
+  if (!isStored) warn('no room for the stamps');
+  return isStored;
 }
 
 /** The page's own copy is replaced in the turn of the write: saving the old one would take the news out again. */

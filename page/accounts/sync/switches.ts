@@ -14,6 +14,10 @@ export function isSyncing(): boolean {
   return !stopped && (signedInAccount() !== null || isLinked());
 }
 
+export function isStopped(): boolean {
+  return stopped;
+}
+
 /** Before the page is loaded anew. What is written from here on is found by the comparison at the next start. */
 export function stopSync(): void {
   stopped = true;
