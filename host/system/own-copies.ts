@@ -32,13 +32,13 @@ export function songOf(file: string): LibraryItem | undefined {
   return likely?.file === file ? likely : [...libraryIndex.values()].find((song) => song.file === file);
 }
 
-/** Tells songs apart by their middle, where no tags and covers reach. Empty where no whole file can be read. */
+/** Tells songs apart by their middle, which hardly any tags and covers reach. Empty where no whole file can be read. */
 async function soundIn(path: string, size: number): Promise<string> {
   const file = await open(path).catch(() => null);
   try {
     if (!file || (await file.stat()).size !== size) return '';
     const length = Math.ceil(Math.min(size / 4, PIECE_BYTES));
-    const position = Math.floor((size - length) / 2);
+    const position = Math.floor(size / 2);
     const { buffer } = await file.read({ buffer: Buffer.alloc(length), position });
     return createHash('sha1').update(buffer).digest('hex');
   } catch {
