@@ -107,7 +107,7 @@ test('a storage with gaps gets what is gone, and keeps what is newer', () => {
   expect(takeCopy(storage).texts).toEqual({ ...copy.texts, varnoli_favorites: '[1,5]' });
 });
 
-test.each(['varnoli_history', 'plovik_blocked_artists', 'plovik_listens_v1'])(
+test.each(['varnoli_history', 'plovik_blocked_artists', 'plovik_listens_v1', 'plovik_profiles'])(
   '%s comes back alone',
   (key) => {
     const storage = storageWith({ ...library, [key]: '[6]' });
@@ -260,6 +260,9 @@ describe('a version that keeps no copies', () => {
       storageWith({
         plovik_followed_artists: '[{"id":"a","at":1},{"id":"b"}]',
         varnoli_playlists: '[{"id":"p"}]',
+        plovik_blocked_artists: '[{"id":"x"}]',
+        plovik_listens_v1:
+          '{"v":1,"days":{"2026-01-01":{"k":{"yt:a":[9,900]}},"2026-01-02":{"k":{"yt:a":[1,30]}}}}',
         plovik_profiles: JSON.stringify([kid]),
         plovik_font: 'sf',
         plovik_sync_state: 'of the old lists',
@@ -267,6 +270,8 @@ describe('a version that keeps no copies', () => {
     );
     const begun = storageWith({
       plovik_followed_artists: '[{"id":"c"},{"id":"a","at":2}]',
+      plovik_blocked_artists: '[{"id":"y"}]',
+      plovik_listens_v1: '{"v":1,"days":{"2026-01-02":{"k":{"yt:b":[2,60]}}},"imported":true}',
       plovik_profiles: '[{"id":"new"}]',
       plovik_font: 'inter',
       plovik_sync_state: 'of the new ones',
@@ -275,6 +280,15 @@ describe('a version that keeps no copies', () => {
     expect(takeCopy(begun).texts).toEqual({
       plovik_followed_artists: '[{"id":"c"},{"id":"a","at":2},{"id":"b"}]',
       varnoli_playlists: '[{"id":"p"}]',
+      plovik_blocked_artists: '[{"id":"y"},{"id":"x"}]',
+      plovik_listens_v1: JSON.stringify({
+        v: 1,
+        days: {
+          '2026-01-01': { k: { 'yt:a': [9, 900] } },
+          '2026-01-02': { k: { 'yt:a': [1, 30], 'yt:b': [2, 60] } },
+        },
+        imported: true,
+      }),
       plovik_profiles: JSON.stringify([{ id: 'new' }, kid]),
       plovik_font: 'inter',
     });
@@ -368,11 +382,16 @@ describe('a profile', () => {
   test.each([
     ['in a run with a full disk', true, { ...other, created: Date.now() + 60_000 }],
     ['by a version that keeps no copies, which had lost the library', false, other],
-  ])('that was created after the copy lives on: %s', (_, isMarked, profile) => {
-    const storage = storageWith({ ...library, ...list(kid) });
-    const copy = { ...takeCopy(storage), outranks: true };
-    const onDisk = storageWith({ ...(isMarked && storage.texts()), ...list(profile), ...others });
-    putBack(onDisk, copy);
-    expect(onDisk.texts()).toMatchObject({ ...library, ...list(profile, kid), ...others });
-  });
+  ])(
+    'that was created after the copy lives on, and all others come back whole: %s',
+    (_, isMarked, profile) => {
+      const firsts = { plovik_listens_v1: 'a year', plovik_font: 'sf' };
+      const storage = storageWith({ ...library, ...firsts, ...list(kid) });
+      const copy = { ...takeCopy(storage), outranks: true };
+      const begun = { plovik_listens_v1: 'nothing', ...list(profile), ...others };
+      const onDisk = storageWith({ ...(isMarked && storage.texts()), ...begun });
+      putBack(onDisk, copy);
+      expect(onDisk.texts()).toMatchObject({ ...library, ...firsts, ...list(kid, profile), ...others });
+    },
+  );
 });

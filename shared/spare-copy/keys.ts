@@ -36,7 +36,7 @@ export function endsLibrary(key: string, isGone: boolean): boolean {
   return key === PROFILES_KEY || (isGone && isList(key));
 }
 
-export const isList = (key: string): boolean => LISTS.includes(ownName(key));
+export const isList = (key: string): boolean => key === PROFILES_KEY || LISTS.includes(ownName(key));
 export const isOfProfile = (key: string): boolean => !keepingOf(key).ofComputer;
 export const isShelf = (key: string): boolean => ownName(key).startsWith(shelfKey(''));
 export const isStamps = (key: string): boolean => ownName(key) === STAMPS_KEY;

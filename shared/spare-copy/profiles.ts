@@ -3,8 +3,8 @@
 import { isRecord } from '../outside-values';
 import { isProfileId, keysBeginWith } from '../profile-id';
 import type { SpareCopy } from './copy';
-import { PROFILES_KEY, profileOf, type Storage } from './keys';
-import { entriesIn } from './lists';
+import { keysOf, PROFILES_KEY, profileOf, type Storage } from './keys';
+import { entriesIn, united } from './lists';
 import type { Mark } from './mark';
 
 export function profilesIn({ texts }: SpareCopy): ReadonlySet<string> {
@@ -12,18 +12,29 @@ export function profilesIn({ texts }: SpareCopy): ReadonlySet<string> {
   return new Set(['', ...listed, ...Object.keys(texts).map(profileOf)]);
 }
 
-/** One that the copy doesn't know was created since, or had been deleted before. Without a mark, it counts as new. */
-export function hasNewProfile(storage: Storage, mark: Mark | null, copy: SpareCopy): boolean {
+/**
+ * The copy, with the profiles that the storage has had since. One that the copy doesn't know can also have been deleted
+ * before it. Without a mark nobody can tell, and it counts as new.
+ */
+export function withNewProfiles(storage: Storage, mark: Mark | null, copy: SpareCopy): SpareCopy {
   const known = profilesIn(copy);
-  return listedIn(storage.getItem(PROFILES_KEY)).some(
-    ({ profile, created }) => !known.has(profile) && (!mark || created > copy.number),
+  const added = listedIn(storage.getItem(PROFILES_KEY)).filter(
+    ({ profile, entry }) => !known.has(profile) && (!mark || Number(entry.created) > copy.number),
   );
+  if (!added.length) return copy;
+  const list = JSON.stringify(added.map(({ entry }) => entry));
+  const texts: SpareCopy['texts'] = {
+    ...copy.texts,
+    [PROFILES_KEY]: united(copy.texts[PROFILES_KEY] ?? '', list),
+  };
+  for (const key of keysOf(storage)) {
+    if (added.some(({ profile }) => profile === profileOf(key))) texts[key] = storage.getItem(key) ?? '';
+  }
+  return { ...copy, texts };
 }
 
-function listedIn(text: string | null | undefined): { profile: string; created: number }[] {
+function listedIn(text: string | null | undefined): { profile: string; entry: Record<string, unknown> }[] {
   return entriesIn(text ?? '').flatMap((entry) =>
-    isRecord(entry) && isProfileId(entry.id)
-      ? { profile: keysBeginWith(entry.id), created: Number(entry.created) }
-      : [],
+    isRecord(entry) && isProfileId(entry.id) ? { profile: keysBeginWith(entry.id), entry } : [],
   );
 }

@@ -5,10 +5,10 @@ import {
   allKeysOf,
   belongsInCopy,
   forgetSync,
+  isList,
   isOfLibrary,
   isStamps,
   keysOf,
-  PROFILES_KEY,
   profileOf,
   type Storage,
   write,
@@ -16,7 +16,7 @@ import {
 import { united } from './lists';
 import { isNewer, isTorn, type Mark, readMark, writeMark } from './mark';
 import { type FormerOwners, formerOwners, isOfFormer, putOnShelves, signOut } from './owners';
-import { hasNewProfile, profilesIn } from './profiles';
+import { profilesIn, withNewProfiles } from './profiles';
 
 export interface Answer {
   /** Null where nothing is lost. */
@@ -32,8 +32,8 @@ type Loss =
   /** Some of it is gone, and what is left may be newer than the copy. */
   | 'torn'
   /**
-   * It has a library or a profile that no copy knows: from a version that takes none and had lost the first library,
-   * or from another computer.
+   * It has a library without a mark: one that a version without copies began after the first was lost, or that comes
+   * from another computer.
    */
   | 'begun elsewhere';
 
@@ -51,11 +51,11 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
   forgetSync(storage);
   switch (loss) {
     case 'emptied':
-      becomeCopy(storage, copy);
+      becomeCopy(storage, mark, copy);
       break;
     case 'behind':
       signOut(storage, owners.keys());
-      becomeCopy(storage, copy);
+      becomeCopy(storage, mark, copy);
       break;
     case 'torn':
       fillGaps(storage, copy, owners);
@@ -72,9 +72,7 @@ export function putBack(storage: Storage, copy: SpareCopy): void {
 }
 
 function lossOf(storage: Storage, mark: Mark | null, copy: SpareCopy, owners: FormerOwners): Loss {
-  if (mark && !isNewer(copy, mark.number)) return 'torn';
-  if (hasNewProfile(storage, mark, copy)) return 'begun elsewhere';
-  if (mark) return 'behind';
+  if (mark) return isNewer(copy, mark.number) ? 'behind' : 'torn';
   return owners.size || hasLibrary(storage) ? 'begun elsewhere' : 'emptied';
 }
 
@@ -83,7 +81,8 @@ function hasLibrary(storage: Storage): boolean {
 }
 
 /** Sign-ins and what is made again are in no copy: they stay, but for those of profiles that were deleted. */
-function becomeCopy(storage: Storage, copy: SpareCopy): void {
+function becomeCopy(storage: Storage, mark: Mark | null, taken: SpareCopy): void {
+  const copy = withNewProfiles(storage, mark, taken);
   const profiles = profilesIn(copy);
   for (const key of allKeysOf(storage)) {
     const isGone = belongsInCopy(key) ? !(key in copy.texts) : !profiles.has(profileOf(key));
@@ -104,7 +103,7 @@ function joinLibraries(storage: Storage, copy: SpareCopy, owners: FormerOwners):
     const own = storage.getItem(key);
     if (isStamps(key)) continue;
     if (own === null) write(storage, key, text);
-    else if (isOfLibrary(key) || key === PROFILES_KEY) write(storage, key, united(own, text));
+    else if (isList(key)) write(storage, key, united(own, text));
   }
 }
 
