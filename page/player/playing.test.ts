@@ -810,14 +810,19 @@ describe('a song that was begun in a private session stays private', () => {
   const history = () => state.history.map(({ id }) => id);
 
   test('also where it first sounds after it, and is given up and resumed, until another one starts', async () => {
+    setUpQueueSaves();
+    restoreQueueState();
     togglePrivateSession();
     void playTrack(song('secret'));
+    await settle();
     togglePrivateSession();
     await settle(32_000);
     expect(audio.src).toBe('');
     togglePlayPause();
     await hear();
     expect([playing(), isPrivateSong(), history()]).toEqual(['secret', true, []]);
+    window.dispatchEvent(new Event('beforeunload'));
+    expect(localStorage.getItem('plovik_queue_state')).not.toContain('secret');
     void playTrack(song('b'));
     await hear();
     expect([isPrivateSong(), history()]).toEqual([false, ['b']]);

@@ -4,12 +4,16 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { dayKey, LISTENS_KEY } from '../../../shared/listens/listen-db';
 import type { Track } from '../../../shared/track';
 import { wave } from '../../library/wave/wave-list';
+import { el } from '../../shell/elements';
+import { emit } from '../../shell/events';
+import { noteSongStart, togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { installProfiles } from '../../shell/storage/profiles';
 import { refuseWrites } from '../../shell/storage/storage-guard';
 import { add, forgetLoaded } from '../encore/store';
-import { forgetDevices, listenDbs } from './devices';
+import { forgetDevices, listenDbs, ownPlaying } from './devices';
 import { flush, localSnapshot, onChanges, receiveSnapshot, sendListens, withOtherLibrary } from './local';
+import { followPlaying } from './now-playing';
 import { bringLibraryOf } from './owner';
 import { setUpSync } from './set-up';
 import * as slices from './slices';
@@ -195,6 +199,23 @@ test('long statistics leave every ten minutes, and not with every song', async (
   expect(told).toHaveBeenCalledTimes(2);
   end();
   vi.useRealTimers();
+});
+
+test('a song that was begun in a private session is never told to the others', () => {
+  const play = (id: string) => {
+    noteSongStart(song(id) as Track);
+    state.currentTrack = song(id) as Track;
+    emit('plovik:playing');
+  };
+  Object.assign(el, { nativeAudio: document.createElement('audio') });
+  followPlaying();
+  togglePrivateSession();
+  play('secret');
+  togglePrivateSession();
+  emit('plovik:paused');
+  expect([...ownPlaying()]).toEqual([]);
+  play('known');
+  expect(JSON.stringify([...ownPlaying().values()].flatMap((list) => [...list]))).toContain('known');
 });
 
 test('a device that is not linked brings nothing', async () => {
