@@ -46,7 +46,9 @@ export async function completeLyrics(): Promise<void> {
     return;
   }
   const found = await findLyrics(track);
-  if (lookup === lyricsLoadSeq && found.lines.length) showLyrics(found);
+  // A network that comes and goes calls for them more than once.
+  const isMissing = lookup === lyricsLoadSeq && !state.syncedLyrics.length;
+  if (isMissing && found.lines.length) showLyrics(found);
 }
 
 async function loadSyncedLyrics(track: Track): Promise<void> {

@@ -543,10 +543,11 @@ test.each(['dies', 'stops'])(
 );
 
 test.each([
-  ['gives way to a saved song', true, 'c'],
-  ['waits on where none is saved', false, 'a'],
-])('a song that has stood still for a minute without a network %s', async (_, hasSaved, current) => {
-  server.answers['/api/reachable'] = () => ({ success: true, isReachable: false });
+  ['without a network gives way to a saved song', true, false, 'c'],
+  ['without a network waits on where none is saved', false, false, 'a'],
+  ['waits on where the network is there', true, true, 'a'],
+])('a song that has stood still for a minute %s', async (_, hasSaved, isReachable, current) => {
+  server.answers['/api/reachable'] = () => ({ success: true, isReachable });
   server.answers['/api/downloaded-status'] = () => ({ success: true, downloaded: [false, false, hasSaved] });
   void playList({ songs: [song('a'), song('b'), song('c')], from: 0, as: 'playlist' });
   await hear();

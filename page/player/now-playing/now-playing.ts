@@ -41,7 +41,8 @@ function showCover(
   if (isMain) image.onload = updateMediaArtwork;
   image.onerror = () => {
     const next = nextPlayerArt(track, image);
-    showFallback(image, fallback, !next);
+    // Where the fallback stands in for a late cover already, it stays until one has loaded.
+    if (!next) showFallback(image, fallback, true);
     if (!next || !isMain) return;
     image.onload = () => {
       rememberTrackArt(getTrackCanonicalId(track), next);
