@@ -94,12 +94,23 @@ describe.runIf(inWorld)('listening', () => {
     expect(await page.evaluate(() => window.PlovikCore?.state.isPlaying)).toBe(false);
   });
 
-  test('a dead cover gives way to one that loads, which is kept', async () => {
+  test('a dead cover gives way to one that loads, which is kept in place of a service’s', async () => {
+    const strange = 'https://dead.world.test/row.jpg';
+    const dead = 'https://lh3.googleusercontent.com/gone=w544-h544';
     await world.trouble('dead.world.test', { status: 404 });
-    await showAsFavorites(page, [{ ...d, thumbnail: 'https://dead.world.test/row.jpg' }]);
+    await world.trouble('lh3.googleusercontent.com', { status: 404 });
+    await showAsFavorites(page, [
+      { ...d, thumbnail: strange },
+      { ...c, thumbnail: dead },
+    ]);
+    const widths = () =>
+      rows('favorites')
+        .locator('img')
+        .evaluateAll((images: HTMLImageElement[]) => images.map((image) => image.naturalWidth));
+    await expect.poll(widths).toEqual([480, 480]);
     await page.waitForFunction(() => localStorage.getItem('varnoli_favorites')?.includes('i.ytimg.com'));
-    const widthOf = (image: HTMLImageElement) => image.naturalWidth;
-    expect(await rows('favorites').locator('img').evaluate(widthOf)).toBeGreaterThan(0);
+    const stored = await page.evaluate(() => localStorage.getItem('varnoli_favorites'));
+    expect([stored?.includes(strange), stored?.includes(dead)]).toEqual([true, false]);
 
     await play({ ...e, thumbnail: 'https://dead.world.test/player.jpg' });
     await expect.poll(() => page.locator('#playbar-artwork').getAttribute('src')).toContain(`/vi/${e.id}/`);

@@ -18,12 +18,12 @@ const SOUNDCLOUD_SIZES = ['t500x500', 'large', 't300x300'];
 
 /** For cards, about 300 px wide. */
 export function cardThumb(named: string): string {
-  return safeCover(get('smallCovers') ? cardSize(named) : named);
+  return safeCover(get('smallCovers') ? cardSize(originalAddress(named)) : named);
 }
 
 /** For lists, about 120 px wide. */
 export function listThumb(named: string): string {
-  return safeCover(get('smallCovers') ? listSize(named) : named);
+  return safeCover(get('smallCovers') ? listSize(originalAddress(named)) : named);
 }
 
 function cardSize(address: string): string {

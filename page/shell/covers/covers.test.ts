@@ -92,6 +92,26 @@ test('the cover that stands in for a dead one is saved, but not the grey picture
   vi.useRealTimers();
 });
 
+test('a stranger’s cover outlives a slow moment of its host, in the library and in the song that plays', () => {
+  vi.useFakeTimers();
+  const strange = 'https://covers.example/a.jpg';
+  const dead = 'https://lh3.googleusercontent.com/a=w544-h544';
+  const youtube = { id: VIDEO, platform: 'youtube' } as const;
+  for (const [named, kept] of [
+    [{ thumbnail: strange }, strange],
+    [{ thumbnail: '', cover: strange }, ''],
+    [{ thumbnail: dead }, frame('hqdefault')],
+  ] as const) {
+    const song = track({ ...youtube, ...named });
+    state.currentTrack = track({ ...youtube, ...named });
+    replaceFavorites([song]);
+    rememberTrackArt(getTrackCanonicalId(song), frame('hqdefault'));
+    vi.runAllTimers();
+    expect([song.thumbnail, state.currentTrack.thumbnail]).toEqual([kept, kept]);
+  }
+  vi.useRealTimers();
+});
+
 test('a cover of this computer is asked for with the present port and token', () => {
   const stored = 'http://127.0.0.1:9/api/local-thumbnail?id=song&t=old';
   expect(getTrackThumbUrl(track({ thumbnail: stored }))).toBe(
@@ -123,7 +143,9 @@ test('a stranger’s cover comes through the local server, and keeps its own add
 test('the upload behind a service’s cover is asked for in a size that the service draws', () => {
   const upload = 'https://i1.sndcdn.com/artworks-1-original.jpg';
   expect(getTrackThumbUrl(track({ thumbnail: upload }))).toContain('/api/image-proxy?');
-  expect(listThumb(upload)).toBe('https://i1.sndcdn.com/artworks-1-t300x300.jpg');
+  expect(listThumb(getTrackThumbUrl(track({ thumbnail: upload })))).toBe(
+    'https://i1.sndcdn.com/artworks-1-t300x300.jpg',
+  );
   expect(trackArtCandidates(track({ thumbnail: upload }))).toContain(
     'https://i1.sndcdn.com/artworks-1-t500x500.jpg',
   );

@@ -5,9 +5,9 @@ import type { Track } from '../../../shared/track';
 import { state } from '../state';
 import { saveList } from '../storage/stored-lists';
 import { framesOf } from './cover-sizes';
-import { trackYoutubeId } from './covers';
+import { getTrackThumbUrl, trackYoutubeId } from './covers';
 import { isSmallFrame } from './missing-frame';
-import { originalAddress } from './proxied-picture';
+import { isProxied, originalAddress } from './proxied-picture';
 import { getTrackArt } from './track-art';
 
 /** A list that scrolls past many dead covers is written once for all of them. */
@@ -31,6 +31,8 @@ function saveRecovered(): void {
   const adopt = (track: Track) => {
     const address = recovered.get(getTrackCanonicalId(track));
     if (!address || track.thumbnail === address || getTrackArt(track).cover) return false;
+    // The server gives a stranger's host little time, and then a pause: its cover may well be there the next time.
+    if (isProxied(getTrackThumbUrl(track))) return false;
     track.thumbnail = address;
     return true;
   };
