@@ -4,7 +4,9 @@ import { isServicePicture } from './service-pictures';
 test.each([
   'https://i.ytimg.com/vi/abcdefghijk/hqdefault.jpg?sqp=-oaymwEj&rs=AOn4',
   'https://i3.ytimg.com/vi_webp/abcdefghijk/maxresdefault.webp',
+  'https://i.ytimg.com/vi_lc/abcdefghijk/hqdefault_fr.jpg?sqp=-oaymwEj',
   'https://lh3.googleusercontent.com/aB-3_x=w544-h544-l90-rj',
+  'https://yt3.ggpht.com/aB-3_x=w120-c-h120-k-c0x00ffffff-no-l90-rj',
   'https://yt3.ggpht.com/ytc/aB-3_x=s900-c-k-c0x00ffffff-no-rj',
   'https://is1-ssl.mzstatic.com/image/thumb/Music116/v4/a1/cover.jpg/600x600bb.jpg',
   'https://is1-ssl.mzstatic.com/image/thumb/Features/v4/a1/pr_source.png/1200x630wp-60.jpg',

@@ -8,9 +8,9 @@ const SIDE = '(?:[12]\\d{3}|[1-9]\\d{0,2})';
 
 const DRAWN = [
   // YouTube's frames
-  String.raw`(?:i\d?\.ytimg|img\.youtube)\.com/vi(?:_webp)?/[\w-]+/\w+\.\w+`,
+  String.raw`(?:i\d?\.ytimg|img\.youtube)\.com/vi(?:_\w+)?/[\w-]+/\w+\.\w+`,
   // Google's covers and portraits. Of two sizes the later would count, and "d" stands for the upload itself.
-  String.raw`\w+\.(?:googleusercontent|ggpht)\.com/[\w/-]+=(?:w${SIDE}-h|s)${SIDE}(?:-(?![dhsw]\d*(?:-|$))\w+)*`,
+  String.raw`\w+\.(?:googleusercontent|ggpht)\.com/[\w/-]+=(?:w${SIDE}(?:-c)?-h|s)${SIDE}(?:-(?![dhsw]\d*(?:-|$))\w+)*`,
   // Apple
   String.raw`[\w-]+\.mzstatic\.com/image/(?:[^?#]+/)?${SIDE}x${SIDE}[a-z]*(?:-\d+)?\.\w+`,
   // SoundCloud
