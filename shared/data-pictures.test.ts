@@ -32,16 +32,18 @@ const gif = (told: number, side: number) => [
   ...[0x2c, ...u16le(0, 0, side, side)],
 ];
 
+const jpeg = (side: number) => [
+  ...u16(0xffd8, 0xffe1, 40_000),
+  ...zeros(39_998),
+  ...u16(0xffc2, 17),
+  8,
+  ...u16(side, side),
+];
+
 /** The head of a picture by the length of its sides. */
 const STILL: Record<string, (side: number) => number[]> = {
   png: (side) => png(side, 'tEXt'),
-  jpeg: (side) => [
-    ...u16(0xffd8, 0xffe1, 40_000),
-    ...zeros(39_998),
-    ...u16(0xffc2, 17),
-    8,
-    ...u16(side, side),
-  ],
+  jpeg,
   webp: (side) => webp('VP8X', ...zeros(8), ...u24(side - 1), ...u24(side - 1)),
   'lossy webp': (side) => webp('VP8 ', ...zeros(10), ...u24(side).slice(0, 2), ...u24(side).slice(0, 2)),
   'lossless webp': (side) => {
@@ -76,6 +78,7 @@ const misled = [...u16(0xffd8, 0xffd0, 4), 0, 0, ...u16(0xffc0, 17), 8, ...u16(1
 test.each([
   ['of another kind', address([...text('BM'), ...zeros(60)], 'bmp')],
   ['with a mark out of place, behind which a small size stands', address(misled)],
+  ['in passes without end', address([...jpeg(600), ...Array(101).fill(u16(0xffda, 2)).flat()])],
   ['that is drawn by instructions', address(text('<svg/>'), 'svg+xml')],
   ['that ends early', address(png(600).slice(0, 20))],
   ['without sense', 'data:image/png;base64,*'],

@@ -8,11 +8,15 @@ const MOST_CHARS = 300_000;
 const MOST_PIXELS = 9_000_000;
 /** What moves is decoded again for each of its pictures, and holds several of them: one pixel counts as so many. */
 const MOVING = 9;
+/** A JPEG may be drawn in many passes, each over the whole picture. Ten are usual. */
+const MOST_PASSES = 100;
 
 const PNG = 0x89504e47;
 const RIFF = 0x52494646;
 const GIF8 = 0x47494638;
 const JPEG = 0xffd8;
+/** Begins a JPEG's pass, and stands nowhere else behind its head. */
+const PASS = 0xffda;
 /** PNG's "acTL" and "IDAT". */
 const ANIMATION = 0x6163544c;
 const PNG_PICTURE = 0x49444154;
@@ -94,6 +98,15 @@ function pixelsOfJpeg(file: DataView): number {
     const isBare = mark >= 0xffd0 && mark <= 0xffd9;
     if (mark < 0xffc0 || mark === 0xffff || isBare) return Number.POSITIVE_INFINITY;
     const isFrame = mark <= 0xffcf && ![0xffc4, 0xffc8, 0xffcc].includes(mark);
-    if (isFrame) return file.getUint16(at + 5) * file.getUint16(at + 7);
+    if (!isFrame) continue;
+    return hasManyPasses(file, at)
+      ? Number.POSITIVE_INFINITY
+      : file.getUint16(at + 5) * file.getUint16(at + 7);
   }
+}
+
+function hasManyPasses(file: DataView, from: number): boolean {
+  let passes = 0;
+  for (let at = from; at < file.byteLength - 1; at++) if (file.getUint16(at) === PASS) passes++;
+  return passes > MOST_PASSES;
 }

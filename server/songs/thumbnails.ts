@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { isCoverSized } from '../../shared/data-pictures';
 import { core, isSafeMediaUrl } from '../core';
 import { fetchPicture } from '../pictures/fetch-picture';
 import { MIN_PICTURE_BYTES, storePicture } from '../pictures/picture-files';
@@ -10,5 +11,6 @@ export async function cacheThumbnailToDisk(cleanId: string, address: string): Pr
   const file = path.join(core.thumbnailsDir, `${cleanId}.jpg`);
   if (await sizeOf(file)) return;
   const picture = await fetchPicture(address).catch(() => null);
-  if (picture && picture.length > MIN_PICTURE_BYTES) await storePicture(file, picture);
+  if (picture && picture.length > MIN_PICTURE_BYTES && isCoverSized(picture))
+    await storePicture(file, picture);
 }

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { cacheThumbnailToDisk } from '../../server/songs/thumbnails';
 import { rememberStreamHeaders } from '../../server/stream/stream-memory';
 import { credit, songCalled } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
@@ -136,6 +137,8 @@ test.runIf(inWorld)('what is no picture is not passed on, and a host that fails 
     await world.trouble(covers, { body });
     expect((await ask('/api/image-proxy', { url: `https://${covers}/${index}.jpg` })).status).toBe(404);
   }
+  await cacheThumbnailToDisk('vast', url);
+  expect(readdirSync(core.thumbnailsDir), 'beside a cached song neither').not.toContain('vast.jpg');
   // The vast one isn't fetched again, however often it is looked at.
   const before = (await world.asked(covers)).length;
   await ask('/api/image-proxy', { url: `https://${covers}/3.jpg` });
