@@ -36,6 +36,18 @@ test('neither another song of the artist nor another artist’s song takes a son
   expect(await soundcloudFallback(song(200))).toBe('sc/d');
 });
 
+test.each([
+  ['Door 54', 'Door 1'],
+  ['Symphony No. 5 in C Minor, Op. 67', 'Symphony No. 7 in A Major, Op. 92'],
+  ['Interlude, Pt. II', 'Interlude (Part 3)'],
+])('"%s" is another song than "%s"', async (title, other) => {
+  const uploads = [upload('a', 200, other), upload('b', 200, title)];
+  vi.mocked(directYoutubeSearch).mockResolvedValue(uploads);
+  vi.mocked(searchSoundcloud).mockResolvedValue(uploads);
+  expect(await alternativeUploads(song(200, title))).toEqual(['https://www.youtube.com/watch?v=b']);
+  expect(await soundcloudFallback(song(200, title))).toBe('sc/b');
+});
+
 test('a song that is credited to the channel of a fan is found at its own artist', async () => {
   vi.mocked(directYoutubeSearch).mockResolvedValue([
     upload('a', 200, 'Song', 'Fan'),

@@ -35,3 +35,26 @@ export function titleToMatch(title: string | null | undefined, artists: readonly
   }
   return withoutNoise(own);
 }
+
+const ROMAN = ['i', 'ii', 'iii', 'iv', 'v', 'vi', 'vii', 'viii', 'ix', 'x'];
+
+/** By the word before them: "no" 5 and "op" 67. Years only tell about the recording. */
+function numbersOf(title: string): Map<string, number[]> {
+  const numbers = new Map<string, number[]>();
+  const words = matchNorm(title).split(' ');
+  for (const [at, word] of words.entries()) {
+    const number = /^\d{1,3}$/.test(word) ? Number(word) : ROMAN.indexOf(word) + 1;
+    const label = words[at - 1]?.replace(/^(?:pts?|parts)$/, 'part');
+    if (number && label) numbers.set(label, [...(numbers.get(label) ?? []), number]);
+  }
+  return numbers;
+}
+
+/** "Symphony No. 5" and "Symphony No. 7" share nearly all words, and are two. */
+export function isNumberedOtherwise(wanted: string, found: string): boolean {
+  const others = numbersOf(found);
+  return [...numbersOf(wanted)].some(([label, numbers]) => {
+    const foundNumbers = others.get(label);
+    return foundNumbers !== undefined && !numbers.some((number) => foundNumbers.includes(number));
+  });
+}

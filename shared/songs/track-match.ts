@@ -1,6 +1,6 @@
 import { leadArtist, withoutGuests } from '../names';
 import { compactName, matchNorm, splitArtists, titlePieces } from './text-match';
-import { titleToMatch } from './title-match';
+import { isNumberedOtherwise, titleToMatch } from './title-match';
 import { MATCH_VERSION_WORDS, phrasePattern, withoutRecordingNote } from './title-notes';
 
 type Text = string | null | undefined;
@@ -108,10 +108,9 @@ export function scoreCandidate(song: WantedSong, candidate: Candidate): MatchSco
     ...channelNames(candidate),
   ]);
   const bareTitle = titleToMatch(withoutRecordingNote(song.title ?? '', names), names);
-  const tSim = Math.max(
-    titleSimilarity(wantedTitle, foundTitle),
-    CLOSE * titleSimilarity(bareTitle, foundTitle),
-  );
+  const tSim = isNumberedOtherwise(wantedTitle, foundTitle)
+    ? 0
+    : Math.max(titleSimilarity(wantedTitle, foundTitle), CLOSE * titleSimilarity(bareTitle, foundTitle));
   const aSim = artistScore(names, candidate);
   const dDiff = lengthDifference(song, candidate);
 

@@ -26,6 +26,11 @@ test.each([
   expect(pickAlbumUpload(song, results) !== undefined).toBe(isTaken);
 });
 
+test('"Door 54" is not the "Door 5" of an album', () => {
+  const song = upload('Door 5', 49, 'Quill');
+  expect(pickAlbumUpload(song, [upload('Door 54', 49, 'Quill')])).toBeUndefined();
+});
+
 test.each([
   [['Kapitel 1', 'Kapitel 2', 'Teil 3', 'Ende'], true],
   [['Kapitel 1', 'Kapitel 2', 'Kapitel 3'], false],

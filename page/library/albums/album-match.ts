@@ -1,6 +1,7 @@
 /** Which of a search's results is an album's song. */
 
 import { wholeWords } from '../../../shared/names';
+import { isNumberedOtherwise } from '../../../shared/songs/title-match';
 import { pickBestMatch } from '../../../shared/songs/track-match';
 import type { Track } from '../../../shared/track';
 
@@ -21,6 +22,7 @@ export function pickAlbumUpload(song: Track, results: readonly Track[]): Track |
   const fits = (result: Track) =>
     result.duration > 0 &&
     Math.abs(result.duration - song.duration) <= SAME_LENGTH_S &&
+    !isNumberedOtherwise(song.title, result.title) &&
     normalizeMatchText(result.title).includes(title);
   return pickBestMatch(song, results) ?? (title && song.duration ? results.find(fits) : undefined);
 }
