@@ -54,7 +54,7 @@ test.each([
   expect((await readPages({ VLLL: [row(1), more('next')], ...pages })).likes).toHaveLength(length);
 });
 
-test("only the listener's own playlists are read, and a broken one is left empty", async () => {
+test("only the listener's own playlists are read, and a broken one is left empty and marked", async () => {
   const lockup = (contentId: string, kind: string) => ({
     lockupViewModel: { contentId, contentType: `LOCKUP_CONTENT_TYPE_${kind}` },
   });
@@ -65,9 +65,10 @@ test("only the listener's own playlists are read, and a broken one is left empty
     VLPLgood: [row(1)],
   });
   expect(playlists).toMatchObject([
-    { id: 'PLgone', name: 'YouTube playlist', cover: '', tracks: [] },
+    { id: 'PLgone', name: 'YouTube playlist', cover: '', tracks: [], isUnread: true },
     { id: 'PLgood', tracks: [{ id: idOf(1) }] },
   ]);
+  expect(playlists[1]).not.toHaveProperty('isUnread');
   await expect(readPages({ FEplaylist_aggregation: [card('PLa')], VLPLa: 401 })).rejects.toThrow(NotLoggedIn);
   await expect(readPages({ VLLL: 'offline' })).rejects.toThrow(NoAnswer);
 });

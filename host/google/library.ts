@@ -28,12 +28,14 @@ async function allPlaylists(browse: Browse, browseId: string): Promise<GooglePla
   const cards = await gather(browse, browseId, playlistsIn, { pages: INDEX_PAGES, most: LIMITS.playlists });
   const playlists: GooglePlaylist[] = [];
   for (const card of cards.filter(({ id }) => !NOT_A_PLAYLIST.test(id))) {
-    const tracks = await allTracks(browse, `VL${card.id}`, LIMITS.playlistPages).catch((error) => {
+    try {
+      const tracks = await allTracks(browse, `VL${card.id}`, LIMITS.playlistPages);
+      playlists.push({ ...card, tracks });
+    } catch (error) {
       if (error instanceof NotLoggedIn) throw error;
       logError('A Google playlist could not be read', error);
-      return [];
-    });
-    playlists.push({ ...card, tracks });
+      playlists.push({ ...card, tracks: [], isUnread: true });
+    }
   }
   return playlists;
 }

@@ -96,8 +96,9 @@ export interface GooglePlaylist {
   name: string;
   /** An https address, or empty. */
   cover: string;
-  /** Empty also where the playlist couldn't be read. */
   tracks: Track[];
+  /** It couldn't be read, and has no tracks therefore. */
+  isUnread?: true;
 }
 
 export type GoogleImportResult =

@@ -163,6 +163,15 @@ describe.runIf(inWorld)('importing a whole library', () => {
     expect(await storedPlaylists(page)).toHaveLength(4);
 
     await open();
+    await world.trouble('music.youtube.com/youtubei/v1/browse', {
+      refused: true,
+      about: playlists()[0]?.youtube,
+    });
+    expect(await run(dialog)).toMatch(
+      /^Imported 0 new favorites and 3 playlists .* 1 playlist could not be read\.$/,
+    );
+
+    await open();
     await world.trouble('music.youtube.com/youtubei/v1/browse', { refused: true });
     expect(await run(dialog)).toBe("Couldn't read your library. Check your connection and try again.");
     await world.reset();

@@ -1,12 +1,11 @@
 /** The "Log in" tab for YouTube and YouTube Music. The host keeps a Google login for each profile. */
 
-import type { GoogleImportOptions } from '../../../../shared/bridge/records';
-import type { Track } from '../../../../shared/track';
+import type { GoogleImportOptions, GooglePlaylist } from '../../../../shared/bridge/records';
 import { byId } from '../../../shell/elements';
 import { reportError } from '../../../shell/start/error-report';
 import { PlovikProfiles } from '../../../shell/storage/profiles';
 import { fromElsewhere, I18N, type OwnText, T, Tf, Tn, type TranslatableMessage } from '../../../shell/words';
-import { countSongs, type Library } from '../batch-import';
+import { countSongs } from '../batch-import';
 import type { ImportDialog, Outcome } from '../dialog/import-dialog';
 import { chosenKinds, partOf, showStatus, type Tone } from '../dialog/parts';
 import { TargetPicker } from '../dialog/target-picker';
@@ -14,6 +13,7 @@ import { addImportedTracks, hasRoomFor, mergeLikedUploads } from '../saving';
 
 const NOT_LET_IN =
   'Not connected. If Google said this browser or app may not be secure, it blocks sign-ins inside apps: import your public playlists with their link instead.';
+const UNREAD = "Couldn't read your library. Check your connection and try again.";
 
 export class GoogleAccount {
   isConnected = false;
@@ -44,9 +44,7 @@ export class GoogleAccount {
     dialog.say(T('Reading your library…'));
     const options = { profile: PlovikProfiles.id, platform, doLikes, doPlaylists };
     const library = await window.hostAPI?.googleImportLibrary(options).catch(reportError);
-    if (!library || (!library.success && library.code === 'no_answer')) {
-      return { failed: T("Couldn't read your library. Check your connection and try again.") };
-    }
+    if (!library || (!library.success && library.code === 'no_answer')) return { failed: T(UNREAD) };
     if (!library.success && library.code === 'not_logged_in') {
       this.show(false);
       return { failed: T('Google logged SELVO out. Log in again.') };
@@ -57,13 +55,17 @@ export class GoogleAccount {
           library.error ? fromElsewhere(library.error) : T('try again later'),
         ]),
       };
-    if (!countSongs(library)) return { failed: T('No songs found to import') };
+    const playlists = library.playlists.filter(({ isUnread }) => !isUnread);
+    const unread = library.playlists.length - playlists.length;
+    if (!countSongs(library)) return { failed: T(unread ? UNREAD : 'No songs found to import') };
 
     const parts = [
       doLikes && Tn(mergeLikedUploads(library.likes), '1 new favorite', '{0} new favorites'),
-      doPlaylists && addPlaylists(library, target),
+      doPlaylists && addPlaylists(playlists, target),
     ].filter(Boolean);
-    return { done: Tf(parts.length > 1 ? 'Imported {0} and {1}.' : 'Imported {0}.', parts) };
+    const done = Tf(parts.length > 1 ? 'Imported {0} and {1}.' : 'Imported {0}.', parts);
+    const missing = Tn(unread, '1 playlist could not be read.', '{0} playlists could not be read.');
+    return { done: unread ? `${done} ${missing}` : done };
   }
 
   private async logIn(): Promise<void> {
@@ -94,7 +96,7 @@ export class GoogleAccount {
 }
 
 /** Answers what went in, in words. */
-function addPlaylists({ playlists }: Library<Track>, target: string): string {
+function addPlaylists(playlists: readonly GooglePlaylist[], target: string): string {
   const results = playlists.map((list) =>
     list.tracks.length ? addImportedTracks(target, list, { open: false }) : 0,
   );

@@ -134,6 +134,8 @@ export const imports = {
   '1 not found on YouTube.': '1 introuvable sur YouTube.',
   '{0} could not be read.': '{0} n’ont pas pu être lus.',
   '1 could not be read.': '1 n’a pas pu être lu.',
+  '{0} playlists could not be read.': '{0} playlists n’ont pas pu être lues.',
+  '1 playlist could not be read.': '1 playlist n’a pas pu être lue.',
   '{0} not found.': '{0} introuvables.',
   '1 not found.': '1 introuvable.',
   'Search errors: {0}': 'Erreurs de recherche : {0}',
