@@ -130,9 +130,18 @@ test('SoundCloud searches with few results are tried again as YouTube Music corr
 });
 
 test('YouTube Music is left alone after three failures, and yt-dlp reads its page meanwhile', async () => {
-  vi.mocked(searchYtmMixed).mockRejectedValue(new Error('ytmusic status 503'));
+  let fail = (_: Error) => {};
+  const failing = new Promise<never>((_, reject) => {
+    fail = reject;
+  });
+  vi.mocked(searchYtmMixed).mockReturnValue(failing);
+  // An import's searches, which fail together, are one failure.
+  const together = Promise.all(['hail', 'snow', 'fog'].map((q) => search(`q=${q}&platform=ytmusic`)));
+  await vi.waitUntil(() => vi.mocked(searchYtmMixed).mock.calls.length === 3);
+  fail(new Error('ytmusic status 503'));
+  await together;
   const unavailable = { success: false, tracks: [], error: 'YouTube Music is unavailable' };
-  for (let i = 0; i < 3; i++) {
+  for (let i = 0; i < 2; i++) {
     expect(await search('q=rain&platform=ytmusic')).toEqual({ status: 200, body: unavailable });
   }
   vi.mocked(requestText).mockResolvedValue({ status: 200, text: '{"author_name":"Wren - Topic"}' });
@@ -148,7 +157,7 @@ test('YouTube Music is left alone after three failures, and yt-dlp reads its pag
     ['Adèle', 'Nova, Wren'],
     ['Adán y Eva', 'Wren'],
   ]);
-  expect(searchYtmMixed).toHaveBeenCalledTimes(3);
+  expect(searchYtmMixed).toHaveBeenCalledTimes(5);
 });
 
 test('where nobody knows the artist, the title may tell', async () => {
