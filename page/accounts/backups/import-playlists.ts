@@ -65,10 +65,9 @@ async function readFiles(files: readonly File[]): Promise<FilePlaylist[]> {
 async function findSongs(songs: readonly SongToFind[]): Promise<Map<SongToFind, Track>> {
   const matches = new Map<SongToFind, Track>();
   if (!songs.length) return matches;
-  const finding = songs.length > 1 ? 'Finding {0} songs on YouTube…' : 'Finding {0} song on YouTube…';
-  showToast(Tm(finding, [songs.length]));
-
   const source = state.platform;
+  const finding = songs.length > 1 ? 'Finding {0} songs on {1}…' : 'Finding {0} song on {1}…';
+  showToast(Tm(finding, [songs.length, source === 'soundcloud' ? 'SoundCloud' : 'YouTube']));
   let failures = 0;
   let isCutShort = false;
   await pool(songs, LOOKUPS_AT_ONCE, async (song) => {

@@ -25,8 +25,8 @@ export const backups = {
   'Nothing to save': 'Rien à enregistrer',
   '{0} is too big': '{0} est trop volumineux',
   'No playlists with songs in that file': 'Ce fichier ne contient aucune playlist avec des titres',
-  'Finding {0} song on YouTube…': 'Recherche de {0} titre sur YouTube…',
-  'Finding {0} songs on YouTube…': 'Recherche de {0} titres sur YouTube…',
+  'Finding {0} song on {1}…': 'Recherche de {0} titre sur {1}…',
+  'Finding {0} songs on {1}…': 'Recherche de {0} titres sur {1}…',
   "Search isn't answering; songs without a link were left out":
     'La recherche ne répond pas ; les titres sans lien ont été laissés de côté',
   'None of those songs could be found': 'Aucun de ces titres n’a été trouvé',
