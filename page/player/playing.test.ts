@@ -621,7 +621,8 @@ test.each([true, false])(
   },
 );
 
-test('what follows the song stops where it does, once its pause has faded', async () => {
+/** Answers where the song stood when the page was drawn last. */
+function watchDrawing(): () => number {
   // A frame that an earlier test asked for never comes.
   stopRenderLoop();
   let drawnAt = 0;
@@ -629,6 +630,11 @@ test('what follows the song stops where it does, once its pause has faded', asyn
     drawnAt = audio.currentTime;
     return false;
   });
+  return () => drawnAt;
+}
+
+test('what follows the song stops where it does, once its pause has faded', async () => {
+  const drawnAt = watchDrawing();
   void playTrack(song('a'));
   await hear();
   audio.currentTime = 9.8;
@@ -636,16 +642,11 @@ test('what follows the song stops where it does, once its pause has faded', asyn
   await settle(100);
   audio.currentTime = 10.1;
   await settle(300);
-  expect([audio.paused, drawnAt]).toEqual([true, 10.1]);
+  expect([audio.paused, drawnAt()]).toEqual([true, 10.1]);
 });
 
 test('a pause that is taken back at once leaves nothing standing still', async () => {
-  stopRenderLoop();
-  let drawnAt = 0;
-  drawEachFrame(() => {
-    drawnAt = audio.currentTime;
-    return false;
-  });
+  const drawnAt = watchDrawing();
   void playTrack(song('a'));
   await hear();
   togglePlayPause();
@@ -654,7 +655,7 @@ test('a pause that is taken back at once leaves nothing standing still', async (
   await settle(1000);
   audio.currentTime = 12;
   await settle(1000);
-  expect([playing(), drawnAt]).toEqual(['a', 12]);
+  expect([playing(), drawnAt()]).toEqual(['a', 12]);
 });
 
 test('the output wakes while the song is looked up, and sleeps again where none comes', async () => {
