@@ -76,24 +76,25 @@ describe.runIf(inWorld)('around the music', () => {
     }
   });
 
-  test('the search begins where the tabs end, in a language of long words too', async () => {
+  test('the search begins where the tabs end and has room to type in, in a language of long words too', async () => {
     const words = page.locator('.sidebar .nav-label');
     const english = await words.allTextContents();
     const write = (texts: string[]) =>
       words.evaluateAll((labels, texts) => {
         for (const [index, label] of labels.entries()) label.textContent = texts[index] ?? '';
       }, texts);
-    const gap = () =>
-      page.evaluate(() => {
-        const [last, search] = ['#btn-toggle-playlists-drawer', '#search-box'].map((box) =>
+    const gap = (next: string) =>
+      page.evaluate((next) => {
+        const [last, beside] = ['#btn-toggle-playlists-drawer', next].map((box) =>
           document.querySelector(box)?.getBoundingClientRect(),
         );
-        return Number(search?.left) - Number(last?.right);
-      });
+        return Number(beside?.left) - Number(last?.right);
+      }, next);
     await write(english.map(() => 'Einstellungen'));
     for (const width of [761, 880, 1024, 1279]) {
       await page.setViewportSize({ width, height: 889 });
-      await expect.poll(gap, { message: `${width} px` }).toBeGreaterThanOrEqual(12);
+      await expect.poll(() => gap('#search-box'), { message: `${width} px` }).toBeGreaterThanOrEqual(12);
+      expect(await gap('#engine-switch')).toBeGreaterThan(220);
     }
     await write(english);
     await page.setViewportSize({ width: 1422, height: 889 });
