@@ -151,7 +151,7 @@ function* compareList(
     if (isPresent(item) && !kept.has(key))
       news.set(key, { in: Math.max(item.in + REMOVAL, isHistory ? 0 : now) });
   }
-  if (kind === SONG) followFormerKeys(rows, list, news);
+  if (kind === SONG) followFormerKeys(rows, list, news, !!restoredAt);
   return { news, filled };
 }
 

@@ -26,11 +26,15 @@ function outlivedAt(list: List | undefined, key: string, value = ''): number {
   return list?.get(formerKeyOf(key, value) ?? '')?.in ?? 0;
 }
 
-/** Corrects what a comparison has found, where a song's going and another's coming are one change of key. */
+/**
+ * Corrects what a comparison has found, where a song's going and another's coming are one change of key. In a backup
+ * that `isRestored`, the song has come anew.
+ */
 export function followFormerKeys(
   rows: readonly { key: string; value: string }[],
   list: List | undefined,
   news: Map<string, Item>,
+  isRestored: boolean,
 ): void {
   for (const [key, { value }] of news) {
     const gone = value === undefined ? list?.get(key) : undefined;
@@ -43,7 +47,7 @@ export function followFormerKeys(
     const [before, known] = [list?.get(formerKey), list?.get(key)];
     const [former, item] = [news.get(formerKey) ?? before, news.get(key) ?? known];
     if (!former || !isPresent(item)) continue;
-    if (isPresent(before) && !isPresent(former) && !isPresent(known)) {
+    if (!isRestored && isPresent(before) && !isPresent(former) && !isPresent(known)) {
       news.set(formerKey, { in: before.in + CHANGE_OF_KEY });
       news.set(key, { ...item, in: Math.max(before.in, known?.in ?? 0) + CHANGE_OF_KEY });
     } else if (former.in > item.in) {

@@ -358,6 +358,18 @@ describe('one copy', () => {
     expect(account.stored).toEqual(restored.stored);
   });
 
+  it('keeps a restored song whose upload was found, though it was removed elsewhere by its name', () => {
+    const [one, late] = pair({ [FAVORITES]: [song('a')] });
+    const found = asSent(one.stored);
+    find((found[FAVORITES] as Song[])[0] as Song);
+    late.stored[FAVORITES] = [];
+    late.now += 2 * DAY;
+    late.compare();
+    Object.assign(one, { stored: found, restoredAt: late.now + 1 });
+    settle(one, late);
+    expect(idsOf(late.favorites)).toEqual(['a found']);
+  });
+
   it('sends one item for one move, also where the same gap is used again and again', () => {
     const copy = new Copy({ [FAVORITES]: Array.from({ length: 200 }, (_, n) => song(`s${n}`)) });
     const sizes = Array.from({ length: 80 }, () => {

@@ -33,12 +33,18 @@ const shown = () => state.favorites.map(({ id }) => id);
 
 /** Like the guard of a full storage, it drops the write without a word. */
 let hasNoRoomFor: RegExp | undefined;
+let crashesAfter: RegExp | undefined;
 installProfiles();
 const write = localStorage.setItem.bind(localStorage);
-localStorage.setItem = (key, value) => hasNoRoomFor?.test(key) || write(key, value);
+localStorage.setItem = (key, value) => {
+  if (hasNoRoomFor?.test(key)) return;
+  write(key, value);
+  if (crashesAfter?.test(key)) hasNoRoomFor = /./;
+};
+const startAgain = () => withOtherLibrary(setUpSync);
 
 beforeEach(async () => {
-  hasNoRoomFor = undefined;
+  hasNoRoomFor = crashesAfter = undefined;
   await withOtherLibrary(() => localStorage.clear());
   localStorage.setItem('plovik_sync_group', JSON.stringify({ address: 'b', members: [PEER] }));
   localStorage.setItem(FAVORITES, JSON.stringify([song('own')]));
@@ -72,13 +78,21 @@ test('a received list whose stamps find no room counts as not received', async (
   expect(shown()).toEqual(['theirs', 'own']);
 });
 
+test('a crash in the middle of taking a list deletes nothing elsewhere', async () => {
+  crashesAfter = /favorites$|sync_state/;
+  await receiveSnapshot(liking('theirs'), PEER.id);
+  hasNoRoomFor = crashesAfter = undefined;
+  await startAgain();
+  const sent = (await localSnapshot()).library?.[FAVORITES] ?? [];
+  expect(sent.filter((item) => item.length === 2)).toEqual([]);
+});
+
 describe('what changed has the time at which it changed', () => {
   const HOUR = 3_600_000;
   const stamps = async () => {
     const sent = (await localSnapshot()).library?.[FAVORITES] ?? [];
     return Object.fromEntries(sent.map(([key, at]) => [key, at]));
   };
-  const startAgain = () => withOtherLibrary(setUpSync);
 
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['Date'] });
@@ -106,6 +120,18 @@ describe('what changed has the time at which it changed', () => {
     expect(await stamps()).toMatchObject({ 'youtube:new': at });
     localStorage.setItem(FAVORITES, JSON.stringify([song('later'), song('new'), song('own')]));
     expect(await stamps()).toMatchObject({ 'youtube:later': at + HOUR });
+  });
+
+  test('also where its stamps found no room, however often that was tried', async () => {
+    const at = Date.now();
+    hasNoRoomFor = /sync_state/;
+    localStorage.setItem(FAVORITES, JSON.stringify([song('new'), song('own')]));
+    await flush();
+    await flush();
+    hasNoRoomFor = undefined;
+    vi.setSystemTime(at + HOUR);
+    await startAgain();
+    expect(await stamps()).toMatchObject({ 'youtube:new': at });
   });
 
   test('and a restored backup is the newest word on what it brought, once', async () => {

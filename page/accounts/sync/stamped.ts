@@ -13,7 +13,7 @@ import { rereadFavorites } from '../../shell/favorites/favorites';
 import { reloadFromStorage } from '../../shell/storage/reload';
 import { LIST_KEYS } from '../../shell/storage/stored-songs';
 import { inSlices, nextTurn } from './slices';
-import { readStore, textFor, writeText } from './stored';
+import { keepText, readStore, textFor, writeText } from './stored';
 import { isCategoryOn, isSyncing } from './switches';
 import { forgetRestored, noteCompared, noteWritten, restoredAt, writtenAt } from './uncompared';
 import { warn } from './warn';
@@ -27,6 +27,7 @@ export interface Listener {
 
 export class StampedStores {
   #lists: Lists | undefined;
+  #areStampsStored = true;
   /** Written since they were last compared. */
   readonly #written = new Set(STORES);
   readonly #listener: Listener;
@@ -65,9 +66,9 @@ export class StampedStores {
       lists = update?.lists ?? withoutStore(store, lists);
     }
     const hasNews = changes.size > 0 || isLost || lists.size !== before.size;
-    const stamps = hasNews ? await inSlices(writeStamps(lists)) : null;
+    const stamps = hasNews || !this.#areStampsStored ? await inSlices(writeStamps(lists)) : null;
     this.#lists = lists;
-    if (!stamps || storeStamps(stamps)) {
+    if (!stamps || this.#storeStamps(stamps)) {
       forgetRestored();
       if (!this.#written.size) noteCompared();
     }
@@ -102,11 +103,12 @@ export class StampedStores {
       if (!store.isPlain) await nextTurn();
       if (this.#written.has(store) || !isSyncing()) continue;
 
-      // Without its stamps, the next start would take what was received for new.
-      const stampsBefore = localStorage.getItem(STAMPS_KEY);
-      if (!storeStamps(stamps)) return 'full';
-      if (!writeText(store.key, text)) {
-        writeText(STAMPS_KEY, stampsBefore);
+      // The stamps come last: had a crash kept their songs from the list, they would be deleted elsewhere.
+      const putBack = keepText(store.key);
+      if (!writeText(store.key, text)) return 'full';
+      if (!this.#storeStamps(stamps)) {
+        // The next start would take what was received for new.
+        putBack();
         return 'full';
       }
       this.#lists = lists;
@@ -116,18 +118,18 @@ export class StampedStores {
     }
     return 'same';
   }
+
+  /** Without them the next start finds the same changes again. */
+  #storeStamps(stamps: string): boolean {
+    this.#areStampsStored = writeText(STAMPS_KEY, stamps);
+    if (!this.#areStampsStored) warn('no room for the stamps');
+    return this.#areStampsStored;
+  }
 }
 
 /** Only a plain setting is ever taken away. A list that is gone was lost, and mustn't be deleted elsewhere. */
 function hadEntries({ key, isPlain }: Store, lists: Lists): boolean {
   return !isPlain && [...(lists.get(key)?.values() ?? [])].some(isPresent);
-}
-
-/** Without them the next start finds the same changes again. */
-function storeStamps(stamps: string): boolean {
-  const isStored = writeText(STAMPS_KEY, stamps);
-  if (!isStored) warn('no room for the stamps');
-  return isStored;
 }
 
 /** The page's own copy is replaced in the turn of the write: saving the old one would take the news out again. */

@@ -3,7 +3,7 @@
 import type { Work } from '../../../shared/sync/items';
 import type { Store } from '../../../shared/sync/stores';
 import { isRecord, safeJson } from '../../shell/base';
-import { forgetMoves } from '../../shell/storage/stored-moves';
+import { forgetMoves, notesKey } from '../../shell/storage/stored-moves';
 import { LIST_KEYS, readPlaylists, readSongs } from '../../shell/storage/stored-songs';
 
 /** While slow-phone mode puts its own values in their place, the listener's settings wait here. */
@@ -43,6 +43,15 @@ export function writeText(key: string, text: string | null): boolean {
   const isWritten = readText(key) === text;
   if (isWritten) forgetMoves(key);
   return isWritten;
+}
+
+/** Answers the way back to what is stored now, with the moves that are only noted. */
+export function keepText(key: string): () => void {
+  const [text, moves] = [readText(key), localStorage.getItem(notesKey(key))];
+  return () => {
+    writeText(key, text);
+    if (moves !== null) localStorage.setItem(notesKey(key), moves);
+  };
 }
 
 /** Tells of every key that is written or removed from now on, by this page or another. */

@@ -45,7 +45,8 @@ export function forgetRestored(): void {
   }
 }
 
+/** A clock that was ahead and has been set right since must not put the change ahead of all that follows. */
 function timeAt(key: string): number {
   const at = Number(localStorage.getItem(key));
-  return Number.isSafeInteger(at) ? at : 0;
+  return Number.isSafeInteger(at) ? Math.min(at, Date.now()) : 0;
 }
