@@ -23,6 +23,8 @@ import { own, refresh } from '../encore/statistics';
 import { isCategoryOn } from './switches';
 
 export const OTHERS_KEY = 'plovik_sync_others';
+/** Apart from their statistics, which are long: where a song has come to is written every half minute. */
+export const OTHERS_PLAYING_KEY = 'plovik_sync_playing';
 /** When this device's statistics last changed, and their hash then. */
 export const LISTENS_STAMP_KEY = 'plovik_sync_listens';
 
@@ -40,7 +42,7 @@ let dbs: ListenDb[] | undefined;
 let playing: Present | undefined;
 
 export function otherDevices(): Lists {
-  others ??= finish(readSnapshot(safeJson(OTHERS_KEY, null))) ?? new Map();
+  others ??= new Map([OTHERS_KEY, OTHERS_PLAYING_KEY].flatMap((key) => [...stored(key)]));
   return others;
 }
 
@@ -100,14 +102,25 @@ export function notePlaying(song: Track, position: number, playsOn: boolean): vo
 
 function keep(lists: Lists): void {
   const hasOtherListens = lists.get('listens') !== others?.get('listens');
+  // Earlier versions stored both under one key.
+  const areApart = localStorage.getItem(OTHERS_PLAYING_KEY) !== null;
   others = lists;
-  if ([...lists.values()].some(({ size }) => size)) {
-    localStorage.setItem(OTHERS_KEY, JSON.stringify(snapshotOf(lists)));
-  } else localStorage.removeItem(OTHERS_KEY);
+  if (hasOtherListens || !areApart) store(OTHERS_KEY, 'listens');
+  store(OTHERS_PLAYING_KEY, 'playing');
   emit('plovik:playing-elsewhere');
   if (!hasOtherListens) return;
   dbs = undefined;
   refresh();
+}
+
+function stored(key: string): Lists {
+  return finish(readSnapshot(safeJson(key, null))) ?? new Map();
+}
+
+function store(key: string, name: DeviceList): void {
+  const list = others?.get(name);
+  if (list?.size) localStorage.setItem(key, JSON.stringify(snapshotOf(new Map([[name, list]]))));
+  else localStorage.removeItem(key);
 }
 
 function only(lists: Lists, isWanted: (device: string) => boolean): Lists {

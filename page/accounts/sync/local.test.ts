@@ -11,7 +11,7 @@ import { createState, state } from '../../shell/state';
 import { installProfiles } from '../../shell/storage/profiles';
 import { refuseWrites } from '../../shell/storage/storage-guard';
 import { add, forgetLoaded } from '../encore/store';
-import { forgetDevices, listenDbs, ownPlaying } from './devices';
+import { forgetDevices, listenDbs, ownPlaying, playingElsewhere, readDevicesAgain } from './devices';
 import { flush, localSnapshot, onChanges, receiveSnapshot, sendListens, withOtherLibrary } from './local';
 import { followPlaying } from './now-playing';
 import { bringLibraryOf } from './owner';
@@ -269,6 +269,19 @@ test('a linked device speaks for its own statistics alone, until it is forgotten
   expect(listenDbs().map(({ days }) => Object.keys(days))).toEqual([['2030-01-01']]);
   forgetDevices((device) => device === PEER.id);
   expect([listenDbs(), localStorage.getItem('plovik_sync_others')]).toEqual([[], null]);
+});
+
+test('where a song has come to on another device is noted without writing its long statistics again', async () => {
+  const playing = (at: number, position: number) => [
+    [PEER.id, 9, at, JSON.stringify({ name: 'Mac', song: song('a'), position }), at, 0],
+  ];
+  const listens = [item(PEER.id, { db: { v: 1, days: { '2030-01-01': {} } } })];
+  await receiveSnapshot({ v: 1, history: { listens, playing: playing(10, 0) } }, PEER.id);
+  localStorage.setItem('plovik_sync_others', 'as it was');
+  await receiveSnapshot({ v: 1, history: { playing: playing(20, 30) } }, PEER.id);
+  expect(localStorage.getItem('plovik_sync_others')).toBe('as it was');
+  readDevicesAgain();
+  expect(playingElsewhere()?.position).toBe(30);
 });
 
 test.each([

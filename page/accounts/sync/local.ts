@@ -97,7 +97,7 @@ export function sendListens(): void {
   }
   areListensDue = false;
   const { lists, length, isNew } = ownListens();
-  listensRestUntil = performance.now() + length * LISTENS_REST_MS_A_CHARACTER;
+  listensRestUntil = performance.now() + Math.max(LISTENS_MS, length * LISTENS_REST_MS_A_CHARACTER);
   if (isNew || areListensNew) announce(lists, null);
   areListensNew = false;
 }

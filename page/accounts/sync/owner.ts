@@ -20,7 +20,7 @@ import { AccountError } from '../account/request';
 import { SAVE_KEY } from '../anime/keys';
 import { saveListens } from '../encore/statistics';
 import { endAllLinks, isLinked } from '../link/group';
-import { LISTENS_STAMP_KEY, OTHERS_KEY, readDevicesAgain } from './devices';
+import { LISTENS_STAMP_KEY, OTHERS_KEY, OTHERS_PLAYING_KEY, readDevicesAgain } from './devices';
 import { FIRST_OWNER_KEY } from './library-owner';
 import { withOtherLibrary } from './local';
 import { reload } from './stamped';
@@ -105,7 +105,7 @@ function replaceAll(texts: Text[]): boolean {
 /** The notes of moves come after their lists, whose writing forgets them. */
 function libraryKeys(): string[] {
   const moves = Object.values(LIST_KEYS).map(notesKey);
-  const statistics = [LISTENS_KEY, OTHERS_KEY, LISTENS_STAMP_KEY];
+  const statistics = [LISTENS_KEY, OTHERS_KEY, OTHERS_PLAYING_KEY, LISTENS_STAMP_KEY];
   // Made of what the owner hears: they tell the newcomer of it, and would go by it.
   const taste = [MIXES_KEY, WAVE_SKIPS_KEY, MIX_FEEDBACK_KEY];
   const ofSync = [STAMPS_KEY, ...UNCOMPARED_KEYS, SAVE_KEY];
