@@ -338,4 +338,12 @@ describe.runIf(inWorld)('two devices of one account', () => {
     const left = { favorites: [b.id], playlists: [] };
     expect([await libraryOf(here), await libraryOf(there)]).toEqual([left, left]);
   });
+
+  test('a library that was synced goes on noting when it changes while signed out', async () => {
+    await signOut(here);
+    await reloadMusic(here);
+    await storeList(here, 'varnoli_favorites', [e, b]);
+    const stamps = () => here.evaluate(() => localStorage.getItem('plovik_sync_state'));
+    await expect.poll(stamps).toContain(`youtube:${e.id}`);
+  });
 });

@@ -72,7 +72,7 @@ test('what found no room is not taken for removed, and comes with the next try',
 test('a received list whose stamps find no room counts as not received', async () => {
   hasNoRoomFor = /sync_state/;
   expect(await receiveSnapshot(liking('theirs'), PEER.id)).toBe('full');
-  expect(shown()).toEqual(['own']);
+  expect([shown(), localStorage.getItem(FAVORITES)]).toEqual([['own'], JSON.stringify([song('own')])]);
   hasNoRoomFor = undefined;
   await receiveSnapshot(liking('theirs'), PEER.id);
   expect(shown()).toEqual(['theirs', 'own']);
