@@ -189,7 +189,8 @@ describe.runIf(inWorld)('acting on songs', () => {
 
   test('a row that stays shows its song’s new cover', async () => {
     const cover = 'https://covers.world.test/new.jpg';
-    const asked = page.waitForRequest(cover);
+    // A stranger's comes through the local server.
+    const asked = page.waitForRequest((request) => new URL(request.url()).searchParams.get('url') === cover);
     await page.evaluate((address) => {
       Object.assign(window.PlovikCore?.state.favorites[0] ?? {}, { thumbnail: address });
     }, cover);

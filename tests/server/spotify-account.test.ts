@@ -5,6 +5,7 @@ import { createSafeStorage } from '../../desktop/safe-storage';
 import type { ImportedList, SpotifyLibraryResult } from '../../shared/imports';
 import { linksTo, type Playlist, playlists } from '../world/catalogue/playlists';
 import { inWorld, world } from '../world/control';
+import { nameOnSpotify } from '../world/services/spotify';
 import { ask, askJson, core, openServer, stopServer } from './local-server';
 
 const TOKENS = 'accounts.spotify.com/api/token';
@@ -71,7 +72,10 @@ describe.runIf(inWorld)('the Spotify account', () => {
     const read = await library();
     expect(read).toMatchObject({ partial: false, likes: { length: 120 } });
     expect(read.playlists).toMatchObject(
-      playlists().map(({ title, songs }) => ({ name: title, tracks: songs.map(({ title }) => ({ title })) })),
+      playlists().map(({ title, songs }) => ({
+        name: title,
+        tracks: songs.map((song) => ({ title: nameOnSpotify(song) })),
+      })),
     );
     expect((await world.asked('api.spotify.com')).map(({ status }) => status)).toContain(429);
   });
