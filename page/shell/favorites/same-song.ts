@@ -51,8 +51,7 @@ export function isSameSong(a: SongLike | null | undefined, b: SongLike | null | 
   if (favoriteTrackKey(a) === favoriteTrackKey(b)) return true;
   if (a.platform === 'local' || b.platform === 'local') return false;
   if (!titleOf(a) || !artistOf(a) || nameKeyOf(a) !== nameKeyOf(b)) return false;
-  const [first = 0, second = 0] = [a.duration, b.duration];
-  return !(first > 0 && second > 0) || Math.abs(first - second) <= SAME_LENGTH_S;
+  return isSameLength(a.duration, b.duration);
 }
 
 /** Songs filed so that looking for the same one compares a few of them, not all. */
@@ -98,7 +97,7 @@ export function dedupeFavoriteTracks(
 ): readonly Track[] {
   if (!Array.isArray(tracks) || oneOfEach(tracks, known).size === tracks.length) return tracks;
   // Whatever the order, the same copy stays: else two devices that hold both would each remove another one.
-  const kept = oneOfEach(clearestFirst(tracks.filter(Boolean)), new SongIndex());
+  const kept = oneOfEach(clearestFirst(oneOfEachKey(tracks.filter(Boolean))), new SongIndex());
   return tracks.filter((track) => kept.delete(track));
 }
 
@@ -112,19 +111,49 @@ function oneOfEach(tracks: readonly Track[], known: SongIndex<Track>): Set<Track
   return kept;
 }
 
+/** Leaves few to compare with one another: thousands of records can have come to one address. */
+function oneOfEachKey(tracks: readonly Track[]): Track[] {
+  const first = new Map<string, Track>();
+  for (const track of tracks) {
+    const key = favoriteTrackKey(track);
+    const other = first.get(key);
+    if (!other || rankOf(track) < rankOf(other)) first.set(key, track);
+  }
+  return [...first.values()];
+}
+
+/** One device may have found the upload meanwhile: what counts is the key that the song had when it was liked. */
+function rankOf(track: Track): string {
+  return track.formerKey ?? syncedKey(track);
+}
+
 /**
- * By the key that a song had when it was liked: one device may have found its upload meanwhile. A copy that could be
- * either of two versions, as one without a length is, comes after them: it would take the place of both.
+ * A copy that could be either of two versions, as one without a length is, comes after them: it would take the place
+ * of both.
  */
 function clearestFirst(tracks: readonly Track[]): Track[] {
-  const all = new SongIndex(tracks);
+  const lengths = new Map<string, Set<number>>();
+  for (const track of tracks) {
+    if (!track.duration || track.platform === 'local') continue;
+    const name = nameKeyOf(track);
+    lengths.set(name, (lengths.get(name) ?? new Set()).add(track.duration));
+  }
   const ranked = tracks.map((track) => {
-    const copies = all.same(track);
-    const isEither = copies.some((one) => copies.some((other) => !isSameSong(one, other)));
-    return { track, rank: `${Number(isEither)}${track.formerKey ?? syncedKey(track)}` };
+    const isEither = fitsTwo(track.duration, [...(lengths.get(nameKeyOf(track)) ?? [])]);
+    return { track, rank: `${Number(isEither)}${rankOf(track)}` };
   });
   ranked.sort((a, b) => Number(a.rank > b.rank) - Number(a.rank < b.rank));
   return ranked.map(({ track }) => track);
+}
+
+function fitsTwo(length: number, versions: readonly number[]): boolean {
+  const own = versions.filter((other) => isSameLength(length, other));
+  return Math.max(...own) - Math.min(...own) > SAME_LENGTH_S;
+}
+
+/** An unknown one may be any. */
+function isSameLength(first = 0, second = 0): boolean {
+  return !(first > 0 && second > 0) || Math.abs(first - second) <= SAME_LENGTH_S;
 }
 
 function videoIdOf({ id, videoId, url }: SongLike): string {
