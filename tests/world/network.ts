@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { PORT } from '../../server/core';
 import { NOWHERE } from './names';
 
 /** A public address by every rule, yet nobody's: it is kept for examples. */
@@ -27,6 +28,8 @@ export class Network {
   hasBrokenIPv6 = false;
 
   constructor(folder: string) {
+    // A connection that happened to get the application's own port would leave it another one, which no terminal knows.
+    writeFileSync('/proc/sys/net/ipv4/ip_local_reserved_ports', String(PORT));
     ip(['link set lo up', 'link add world type veth peer name outside', 'link set outside up', ...plugIn]);
     const files = {
       '/etc/hosts': '127.0.0.1 localhost\n::1 localhost\n',
