@@ -9,9 +9,9 @@ export default defineConfig({
     fileParallelism: false,
     // A browser, a network and a server at work: there one hiccup is no verdict.
     retry: process.env.CI ? 1 : 0,
-    // On a busy machine all of it takes several times as long.
-    testTimeout: 180_000,
-    hookTimeout: 180_000,
+    // Some open the application many times, and on a busy machine all of it takes several times as long.
+    testTimeout: 400_000,
+    hookTimeout: 400_000,
     expect: { poll: { timeout: 30_000 } },
   },
 });
