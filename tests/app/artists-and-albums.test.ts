@@ -58,7 +58,7 @@ describe.runIf(inWorld)('artists and albums', () => {
   async function answered(address: RegExp, release: () => Promise<void>): Promise<void> {
     const [response] = await Promise.all([page.waitForResponse(address), release()]);
     await response.finished();
-    await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
+    await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 10_000 })));
   }
 
   test('song 4 plays at once, Next waits for song 5, and the radio for the whole album', async () => {

@@ -158,7 +158,7 @@ describe.runIf(inWorld)('listening', () => {
     await page.getByText('1:0').first().waitFor();
     const bar = () =>
       page.locator('#scrubber-track canvas').evaluate((one: HTMLCanvasElement) => one.toDataURL());
-    await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
+    await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve, { timeout: 10_000 })));
     const before = await bar();
     await page.evaluate(() => window.PlovikCore?.prev());
     await expect.poll(async () => (await bar()) !== before).toBe(true);

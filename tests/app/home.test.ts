@@ -146,6 +146,9 @@ describe.runIf(inWorld)('the home', () => {
   });
 
   test('a home that stays open past midnight gets the mixes of the new day', async () => {
+    // Mixes that are still being made would be stored as those of the old day.
+    await reloadMusic(page);
+    await sleeves().nth(1).waitFor();
     const before = await page.evaluate(() => localStorage.getItem('plovik_daily_mixes'));
     await page.evaluate(() => {
       const today = Date;
