@@ -4,19 +4,26 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { BOTH_DAMAGED, SpareCopies } from './copies';
 
 const copy = (number: number, songs = 'songs') => ({ storage: 'a', number, texts: { list: songs } });
 
-async function keep(...numbers: number[]) {
+function newFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'copies-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return folder;
+}
+
+async function keep(...numbers: number[]) {
+  const folder = newFolder();
   const copies = new SpareCopies(folder);
   for (const number of numbers) await copies.write(copy(number));
   const fileOf = (number: number) =>
@@ -60,7 +67,7 @@ test('a library whose copies are both damaged is told from a new one', async () 
   truncateSync(files[1] as string, 120);
   expect(new SpareCopies(folder).newest()).toEqual({ copy: null, problem: BOTH_DAMAGED });
 
-  const begun = mkdtempSync(join(tmpdir(), 'copies-'));
+  const begun = newFolder();
   writeFileSync(join(begun, 'library-1.copy'), '{"storage":"a","num');
   expect(new SpareCopies(begun).newest()).toEqual({ copy: null });
 });

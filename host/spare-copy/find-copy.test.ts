@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { SpareCopies } from './copies';
 import { findCopy } from './find-copy';
 
@@ -11,6 +11,7 @@ vi.mock('../system/logger');
 
 test('the last minutes before a start are worth waiting for, and later pages wait for nothing', async () => {
   const copies = new SpareCopies(mkdtempSync(join(tmpdir(), 'copies-')));
+  onTestFinished(() => rmSync(copies.folder, { recursive: true }));
   const copy = { storage: 'a', number: 2, texts: { list: 'songs' } };
   copies.writeAtOnce(copy);
   const file = join(copies.folder, readdirSync(copies.folder)[0] as string);

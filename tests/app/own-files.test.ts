@@ -186,7 +186,8 @@ describe.runIf(inWorld)('own files', () => {
     const data = join(app.home, 'selvo');
     const copies = () => readdirSync(join(data, 'library')).length;
     const remove = async (title: string) => {
-      await row(title).locator('.btn-row-remove').dispatchEvent('click');
+      await row(title).hover();
+      await row(title).locator('.btn-row-remove').dblclick();
       await toast().filter({ hasText: 'Removed from library' }).waitFor();
     };
     await remove('Third');

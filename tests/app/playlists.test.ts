@@ -168,6 +168,15 @@ describe.runIf(inWorld)('playlists', () => {
     expect(await page.locator('#playlist-detail-description').innerText()).toBe('For the 23:40\nhome');
   });
 
+  test('a double click takes out one song, not the next as well', async () => {
+    const before = await titles();
+    await rows().first().hover();
+    await rows().first().locator('.btn-row-unlist').dblclick();
+    expect(await titles()).toEqual(before.slice(1));
+    await undo();
+    expect(await titles()).toEqual(before);
+  });
+
   test('the page is left when another device deletes its playlist', async () => {
     await store([]);
     await page.locator('#view-local').waitFor();

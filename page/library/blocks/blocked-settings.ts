@@ -8,6 +8,7 @@ import { whenShown } from '../../shell/layout/views';
 import { whenReloaded } from '../../shell/storage/reload';
 import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
+import { isSecondClick } from '../../shell/widgets/second-click';
 import { showName } from '../../shell/widgets/show-name';
 import { I18N, type OwnText, T } from '../../shell/words';
 import { BLOCKED_ARTISTS_KEY, BLOCKED_SONGS_KEY, getBlocks, toggleBlockSong, unblockArtists } from './blocks';
@@ -31,7 +32,7 @@ function unblockButton(name: string, kind: OwnText, unblock: () => void): HTMLEl
   I18N.text(tag, kind);
   const button = make('button', 'chip-btn blocked-chip', label, tag, icon('close'));
   button.title = T('Unblock');
-  button.addEventListener('click', unblock);
+  button.addEventListener('click', (event) => isSecondClick(event) || unblock());
   return button;
 }
 

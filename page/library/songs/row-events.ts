@@ -3,6 +3,7 @@
 import { openTrackArtModal } from '../../look/song-art/art-dialog';
 import { dropPreparedStream, prepareStream } from '../../player/stream/prepared-stream';
 import { toggleFavoriteTrack } from '../../shell/favorites/favorites';
+import { isSecondClick } from '../../shell/widgets/second-click';
 import { openTrackArtist } from '../artists/artist-page';
 import { openAddToPlaylistModal } from '../playlists/add-dialog';
 import { removeTrackFromCurrentPlaylist } from '../playlists/removing';
@@ -32,9 +33,12 @@ export function setUpRowEvents(): void {
     const found = rowAround(event.target);
     if (!found || event.defaultPrevented) return;
     const { target, song } = found;
-    if (target.closest('.track-actions')) pressButton(target.closest('button'), song);
+    if (target.closest('.track-actions')) {
+      if (!isSecondClick(event)) pressButton(target.closest('button'), song);
+      return;
+    }
     // The first of two clicks may have put another song under the pointer, as in the History.
-    else if (event.detail < 2 || song.context === multiSel.context) pressRow(song, target);
+    if (event.detail < 2 || song.context === multiSel.context) pressRow(song, target);
   });
   document.addEventListener('pointerdown', (event) => {
     const found = isAboutToPlay(event) ? rowAround(event.target) : null;

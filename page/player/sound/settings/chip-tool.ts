@@ -1,5 +1,6 @@
 import { icon } from '../../../shell/icons';
 import { make } from '../../../shell/widgets/make';
+import { isSecondClick } from '../../../shell/widgets/second-click';
 import { type OwnText, T } from '../../../shell/words';
 
 /** A small button inside a preset's chip, which it doesn't press. */
@@ -9,7 +10,7 @@ export function chipTool(symbol: string, tooltip: OwnText, name: OwnText, run: (
   button.ariaLabel = T(name);
   button.addEventListener('click', (event) => {
     event.stopPropagation();
-    run();
+    if (!isSecondClick(event)) run();
   });
   return button;
 }
