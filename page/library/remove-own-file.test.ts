@@ -8,6 +8,7 @@ import type { Playlist } from '../shell/records';
 import { createState, state } from '../shell/state';
 import { saveList } from '../shell/storage/stored-lists';
 import { showToast } from '../shell/toasts';
+import { undoDelete } from './playlists/undo';
 import { removeOwnFile } from './remove-own-file';
 
 vi.mock('../shell/api');
@@ -42,3 +43,20 @@ test.each(['favorites', 'history', 'playlist'] as const)(
     expect(vi.mocked(showToast).mock.calls.map(([, kind]) => kind)).toEqual(['error', 'error']);
   },
 );
+
+test('a file that is removed from a second list too can still be brought back', async () => {
+  vi.mocked(api).mockResolvedValue({ success: true });
+  const deleted = () => vi.mocked(api).mock.calls.filter(([route]) => route === 'POST /api/library-remove');
+  await removeOwnFile({ track: file, context: 'history' });
+  await removeOwnFile({ track: file, context: 'favorites' });
+  expect(deleted()).toEqual([]);
+  const offer = vi.mocked(showToast).mock.lastCall?.[3];
+  offer?.run();
+  await vi.waitFor(() => expect(state.favorites).toEqual([other, file]));
+  offer?.gone?.();
+  expect(deleted()).toEqual([]);
+
+  await removeOwnFile({ track: file, context: 'favorites' });
+  undoDelete.flush();
+  expect(deleted()).toHaveLength(1);
+});

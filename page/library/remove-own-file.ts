@@ -14,6 +14,9 @@ import { currentPlaylist, playlistOf, savePlaylists } from './playlists/playlist
 import { offerUndo } from './playlists/undo';
 import type { RowSong } from './songs/track-row';
 
+/** The file of the last removal, in a record of its own for each. */
+let lastRemoved = { id: '' };
+
 /** The song also leaves the queue, where Next would find it, and the list in which the listener removed it. */
 export async function removeOwnFile({ track, context }: Pick<RowSong, 'track' | 'context'>): Promise<void> {
   const isGone = ({ id, platform }: Track) => id === track.id && platform === 'local';
@@ -37,9 +40,15 @@ export async function removeOwnFile({ track, context }: Pick<RowSong, 'track' | 
     returnToList();
     await renderLocalView();
   };
+  const removed = { id: track.id };
+  lastRemoved = removed;
   offerUndo('Removed from library', {
-    // What this leaves behind goes with the next start.
-    commit: () => void api('POST /api/library-remove', { body: { id: track.id } }).catch(() => {}),
+    commit() {
+      // Removed from another list as well: that can still be undone.
+      if (lastRemoved !== removed && lastRemoved.id === track.id) return;
+      // What this leaves behind goes with the next start.
+      void api('POST /api/library-remove', { body: { id: track.id } }).catch(() => {});
+    },
     undo: () => void undo(),
     reapply: () => {},
   });
