@@ -49,7 +49,7 @@ describe.runIf(inWorld)('the listener’s own lyrics, and translations', () => {
     await page.locator('#btn-cancel-custom-lyrics').click();
   });
 
-  test('typed lyrics outlast a stray click, and are given up with Cancel', async () => {
+  test('typed lyrics outlast a stray click and the next song, and are given up with Cancel', async () => {
     const field = page.locator('#custom-lyrics-textarea');
     const open = () => page.locator('#btn-add-custom-lyrics').click();
     await open();
@@ -57,9 +57,17 @@ describe.runIf(inWorld)('the listener’s own lyrics, and translations', () => {
     await field.fill('A long evening of typing');
     await page.mouse.click(5, 400);
     await field.waitFor({ state: 'hidden' });
+    await singer.play(trackOf(second));
+    const { text } = lyricsOf(second.song)[0] ?? {};
+    await expect.poll(() => singer.lines()).toContain(text);
+    await open();
+    expect(await field.inputValue()).toContain(text);
+    await page.locator('#btn-close-custom-lyrics').click();
+    await singer.play(trackOf(first));
     await open();
     expect(await field.inputValue()).toBe('A long evening of typing');
     await page.locator('#btn-cancel-custom-lyrics').click();
+    await expect.poll(() => singer.lines()).not.toEqual([]);
     await open();
     expect(await field.inputValue()).toBe(before);
     await page.locator('#btn-cancel-custom-lyrics').click();

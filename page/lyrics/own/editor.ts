@@ -16,6 +16,9 @@ let customLyricsFor: SongName | null = null;
 /** What the field was filled with, or held when it was saved or given up. */
 let settled = '';
 
+/** By song, what was typed and neither saved nor given up: a stray click or Escape has closed the dialog. */
+const unsaved = new Map<string, string>();
+
 const dialog = () => byId('custom-lyrics-modal');
 const textField = () => byId('custom-lyrics-textarea', 'textarea');
 
@@ -25,22 +28,27 @@ function openCustomLyricsEditor(): void {
     showToast(Tm('Play a track first to add lyrics'));
     return;
   }
-  const song = songName(state.currentTrack);
-  const isSame = song.title === customLyricsFor?.title && song.artist === customLyricsFor.artist;
-  // A stray click or Escape has closed the dialog: what was typed is still there.
-  const isUnsaved = isSame && field.value !== settled;
-  customLyricsFor = song;
+  if (customLyricsFor) keepUnsaved(customLyricsFor, field.value);
+  customLyricsFor = songName(state.currentTrack);
   showName(byId('custom-lyrics-track-title'), customLyricsFor.title, 'untitled');
   showArtistName(byId('custom-lyrics-track-artist'), customLyricsFor.artist);
-  if (!isUnsaved) {
-    // With their stamps, so that correcting a word keeps the timing.
-    field.value = writeLrc(state.syncedLyrics);
-    settled = field.value;
-  }
+  // With their stamps, so that correcting a word keeps the timing.
+  field.value = writeLrc(state.syncedLyrics);
+  settled = field.value;
+  field.value = unsaved.get(keyOf(customLyricsFor)) ?? settled;
   openModal(dialog());
   field.setSelectionRange(0, 0);
   field.focus();
   field.scrollTop = 0;
+}
+
+function keepUnsaved(song: SongName, typed: string): void {
+  if (typed === settled) unsaved.delete(keyOf(song));
+  else unsaved.set(keyOf(song), typed);
+}
+
+function keyOf({ title, artist }: SongName): string {
+  return [title, artist].join('\n');
 }
 
 function closeCustomLyricsEditor(): void {
