@@ -210,7 +210,7 @@ function keepNewName(track: Track): void {
 }
 
 export function setUpLocalFiles(): void {
-  on('plovik:song-renamed', keepNewName);
+  on('plovik:song-renamed', ({ track }) => keepNewName(track));
   emptyNotice = songList()?.querySelector<HTMLElement>('.list-empty') ?? null;
   whenShown('local', () => void renderLocalView());
   byId('local-search-input', 'input')?.addEventListener('input', () => void renderLocalView(false));

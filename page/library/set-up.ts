@@ -67,7 +67,7 @@ export function setUpLibrary(): void {
     highlightPlayingRow();
   });
   on('plovik:song-art', showCovers);
-  on('plovik:song-renamed', showNewName);
+  on('plovik:song-renamed', ({ track }) => showNewName(track));
   on('plovik:song-measured', showLength);
   on('plovik:favorites', showHearts);
   whenChanged(['smallCovers'], resizeSongCovers);

@@ -7,7 +7,7 @@ export interface SongName {
 }
 
 /** Lyrics belong to these two, whichever upload of the song plays. */
-export function songName({ title, artist }: Track): SongName {
+export function songName({ title, artist }: Pick<Track, 'title' | 'artist'>): SongName {
   return { title: title || '', artist: artist || '' };
 }
 

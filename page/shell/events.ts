@@ -46,7 +46,7 @@ export interface PageEvents {
   /** The now-playing view is drawn, with names and cover. */
   'plovik:song-shown': Track;
   /** The listener corrected a song's title or artist. */
-  'plovik:song-renamed': Track;
+  'plovik:song-renamed': { track: Track; before: Pick<Track, 'title' | 'artist'> };
   /** The sound of this song told its length, which nobody knew or the catalogue had wrong. */
   'plovik:song-measured': Track;
   /** The listener gave a song another cover or banner, here or on another device. */

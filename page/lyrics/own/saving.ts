@@ -2,7 +2,8 @@
 
 import { api } from '../../shell/api';
 import { state } from '../../shell/state';
-import { translateIfKnown } from '../../shell/words';
+import { showToast } from '../../shell/toasts';
+import { Tm, translateIfKnown } from '../../shell/words';
 import { reloadLyrics } from '../load';
 import { type SongName, songName } from '../song-query';
 
@@ -22,4 +23,17 @@ export async function saveOwnLyrics(song: SongName, lyrics: string): Promise<str
   }
   if (isCurrentSong(song)) reloadLyrics();
   return null;
+}
+
+/** For a song that got another name. Where that one has lyrics of the listener's too, those stay. */
+export async function takeOwnLyricsAlong(from: SongName, to: SongName): Promise<void> {
+  const lyrics = await ownLyricsOf(from);
+  if (!lyrics || (await ownLyricsOf(to)) !== null) return;
+  const failure = await saveOwnLyrics(to, lyrics);
+  if (failure !== null) showToast(Tm('Failed to save lyrics: {0}', [failure]), 'error');
+}
+
+async function ownLyricsOf(song: SongName): Promise<string | null> {
+  const answer = await api('GET /api/lyrics', { query: { ...song, online: '0' } }).catch(() => null);
+  return answer?.success && answer.isCustom ? answer.lyrics : null;
 }

@@ -34,6 +34,7 @@ function saveTrackName(): void {
   closeModal(dialog());
   if (!edited) return;
   const track = edited;
+  const before = { title: track.title, artist: track.artist };
   const [titleField, artistField] = fields();
   track.title = titleField?.value.trim() || T('Untitled track');
   const artist = artistField?.value.trim() || 'Unknown artist';
@@ -51,7 +52,7 @@ function saveTrackName(): void {
   if (nameLike(track, state.queue)) scheduleQueueSave();
   const areFavoritesKept = renameInFavorites(track);
   const arePlaylistsKept = renameInPlaylists(track);
-  emit('plovik:song-renamed', track);
+  emit('plovik:song-renamed', { track, before });
   if (isPlaying) sendStateToServer();
   // The favourites tell by themselves.
   if (!areFavoritesKept) return;
