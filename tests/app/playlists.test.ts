@@ -177,6 +177,18 @@ describe.runIf(inWorld)('playlists', () => {
     expect(await titles()).toEqual(before);
   });
 
+  test('a name or description that was entered but not changed leaves what another device writes', async () => {
+    const playlists = await stored();
+    const theirs = { name: 'Day trains', description: 'For the 11:20' };
+    for (const selector of ['#playlist-detail-description', '#btn-rename-playlist']) {
+      await page.locator(selector).click();
+      await store(playlists.map((playlist, index) => (index ? playlist : { ...playlist, ...theirs })));
+      await press('Enter');
+      expect((await stored())[0]).toMatchObject(theirs);
+      await store(playlists);
+    }
+  });
+
   test('the page is left when another device deletes its playlist', async () => {
     await store([]);
     await page.locator('#view-local').waitFor();

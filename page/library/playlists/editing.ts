@@ -12,6 +12,8 @@ interface Edit {
   field: HTMLElement;
   /** The playlist on which it began: an import that ends meanwhile opens its own. */
   id: string;
+  /** Left as it was, it mustn't undo what another device wrote meanwhile. */
+  before: string | null;
   isCancelled: boolean;
 }
 
@@ -28,16 +30,20 @@ export function renderPlaylistDescription({ id, description = '' }: Playlist): v
   if (field && field !== edit?.field) field.textContent = description;
 }
 
+function textIn(field: HTMLElement): string | null {
+  return field instanceof HTMLInputElement ? field.value : field.textContent;
+}
+
 /** Leaving the field ends the edit; `keep` is called unless Escape ended it. */
 function editIn(field: HTMLElement, keep: (id: string) => void, ended: () => void): void {
   field.addEventListener('focus', () => {
     const id = currentPlaylist()?.id;
-    if (id) edit = { field, id, isCancelled: false };
+    if (id) edit = { field, id, before: textIn(field), isCancelled: false };
   });
   field.addEventListener('blur', () => {
     const done = edit;
     edit = null;
-    if (done && !done.isCancelled) keep(done.id);
+    if (done && !done.isCancelled && textIn(field) !== done.before) keep(done.id);
     ended();
   });
 }
