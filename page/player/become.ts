@@ -1,12 +1,18 @@
+import { getTrackCanonicalId } from '../../shared/songs/track-id';
 import { changeKey } from '../../shared/songs/track-key';
 import type { Track } from '../../shared/track';
+import { getTrackArt, setTrackArt } from '../shell/covers/track-art';
 import { state } from '../shell/state';
 import { refileInHistory } from './queue/histories';
-import { onTrackAudioTrackChange } from './sound/settings/track-audio';
+import { onTrackAudioTrackChange, takeTrackAudioAlong } from './sound/settings/track-audio';
 
 /** A song turns out to be a certain recording. Whatever is kept by its key has to follow. */
 export function become(track: Track, recording: Partial<Pick<Track, 'id' | 'url' | 'platform'>>): void {
+  const [formerId, art] = [getTrackCanonicalId(track), getTrackArt(track)];
   changeKey(track, recording);
+  // What the recording was given itself goes before.
+  if (Object.keys(art).length) setTrackArt(track, { ...art, ...getTrackArt(track) });
+  takeTrackAudioAlong(formerId, track);
   refileInHistory(track);
   if (track === state.currentTrack) onTrackAudioTrackChange();
 }

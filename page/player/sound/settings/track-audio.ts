@@ -1,6 +1,7 @@
 /** Speed, pitch and volume of the playing song: the page's own, or those that the listener gave this song. */
 
 import { getTrackCanonicalId } from '../../../../shared/songs/track-id';
+import type { Track } from '../../../../shared/track';
 import { safeJson } from '../../../shell/base';
 import { byId } from '../../../shell/elements';
 import { emit } from '../../../shell/events';
@@ -51,6 +52,17 @@ export function setTempoValues(values: Partial<TrackAudio>): void {
     Object.assign(state.audioSettings, values);
   }
   renderTrackAudioControls();
+}
+
+/** The song had another key. Values that were set for the present one stay. */
+export function takeTrackAudioAlong(formerKey: string, track: Track): void {
+  const all = allTrackAudio();
+  const [entry, key] = [all[formerKey], getTrackCanonicalId(track)];
+  if (!entry || key === formerKey) return;
+  // Left there, they would come back with the next start from the charts after the listener has dropped them.
+  delete all[formerKey];
+  all[key] ??= entry;
+  saveAllTrackAudio();
 }
 
 /** Another song has become the current one. */
