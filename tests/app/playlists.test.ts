@@ -154,6 +154,8 @@ describe.runIf(inWorld)('playlists', () => {
     await undo();
     expect(await titles()).toEqual(before);
     await pressInRow(rows().last(), '.btn-row-unlist');
+    await page.locator('#playlist-detail-description').focus();
+    await press('Control+End', '!');
 
     await app.quit();
     app = await Application.launch({ home: app.home });
@@ -165,7 +167,7 @@ describe.runIf(inWorld)('playlists', () => {
     expect(await items.allInnerTexts()).toEqual(['Night trains', 'Queue']);
     await items.first().click();
     await expect.poll(titles).toEqual(before.slice(0, 3));
-    expect(await page.locator('#playlist-detail-description').innerText()).toBe('For the 23:40\nhome');
+    expect(await page.locator('#playlist-detail-description').innerText()).toBe('For the 23:40\nhome!');
   });
 
   test('a double click takes out one song, not the next as well', async () => {

@@ -102,4 +102,6 @@ export function setUpEditing(): void {
   setupPlaylistRename();
   // Ahead of the page's shortcuts, to which Escape means leaving the field, and so saving it.
   window.addEventListener('keydown', handleKey, true);
+  // What is typed when the application ends is kept too.
+  window.addEventListener('beforeunload', () => edit?.field.blur());
 }
