@@ -89,9 +89,12 @@ function handleKey(event: KeyboardEvent): void {
   action();
 }
 
-/** Held down, these would toggle in a loop or run through the queue. */
+/**
+ * Held down, these would toggle in a loop, run through the queue or press what takes the focus of a button that is
+ * gone: the bin of the next entry.
+ */
 function isPressedOnce({ code, key, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  if (code === 'Space' || Object.hasOwn(LETTERS, key.toLowerCase())) return true;
+  if (code === 'Space' || key === 'Enter' || Object.hasOwn(LETTERS, key.toLowerCase())) return true;
   return (ctrlKey || metaKey) && (key === 'ArrowLeft' || key === 'ArrowRight');
 }
 

@@ -139,6 +139,20 @@ describe.runIf(inWorld)('by keyboard', () => {
     await press('Escape');
   });
 
+  test('a held key deletes one preset, not all that follow it', async () => {
+    await page.locator('#btn-open-settings').click();
+    for (const name of ['One', 'Two', 'Three']) {
+      await page.locator('#tempo-preset-name').fill(name);
+      await press('Enter');
+    }
+    const bins = page.locator('#tempo-preset-chips button');
+    await bins.first().focus();
+    for (let repeats = 0; repeats < 5; repeats++) await page.keyboard.down('Enter');
+    await page.keyboard.up('Enter');
+    expect(await bins.count()).toBe(2);
+    await press('Escape');
+  });
+
   test('Settings hand the focus on, and their search finds every row and no empty heading', async () => {
     await run('open settings');
     await shown('#settings-nav');

@@ -170,13 +170,21 @@ describe.runIf(inWorld)('playlists', () => {
     expect(await page.locator('#playlist-detail-description').innerText()).toBe('For the 23:40\nhome!');
   });
 
-  test('a double click takes out one song, not the next as well', async () => {
+  test('a double click takes out one song, not the next as well, and a held key doesn’t play that', async () => {
     const before = await titles();
+    const bin = rows().first().locator('.btn-row-unlist');
     await rows().first().hover();
-    await rows().first().locator('.btn-row-unlist').dblclick();
+    await bin.dblclick();
     expect(await titles()).toEqual(before.slice(1));
     await undo();
     expect(await titles()).toEqual(before);
+
+    await bin.focus();
+    for (let repeats = 0; repeats < 3; repeats++) await page.keyboard.down('Enter');
+    await page.keyboard.up('Enter');
+    expect(await titles()).toEqual(before.slice(1));
+    expect(await page.evaluate(() => window.PlovikCore?.state.trackLoading)).toBe(false);
+    await undo();
   });
 
   test('a name or description that was entered but not changed leaves what another device writes', async () => {
