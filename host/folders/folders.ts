@@ -1,10 +1,21 @@
 import { app } from 'electron';
 import { handle } from '../bridge/handle';
+import { restart } from '../start/restart';
 import { attempt } from '../system/attempt';
 import { pickPath, trNative } from '../system/dialogs';
 import { cacheSize, clearCache } from './cache';
 import { changeDataDir, changeDownloadDir } from './folder-change';
-import { dataDir, defaultDataDir, repairConfig, resolveDownloadDir, setDownloadDir } from './platform';
+import {
+  dataDir,
+  defaultDataDir,
+  repairConfig,
+  resolveDataDir,
+  resolveDownloadDir,
+  setDownloadDir,
+} from './platform';
+
+/** Longer than the page takes to tell of the restart and to ask for it. */
+const RESTART_AFTER_MS = 2000;
 
 /** The storage settings: where music and downloads lie, and what the caches hold. */
 export function setUpFolders(): void {
@@ -12,6 +23,7 @@ export function setUpFolders(): void {
   // A folder changes only to the one just picked here, never to a path that a page names by itself.
   let pickedDataDir: string | null = null;
   let pickedDownloadDir: string | null = null;
+  let isMoving = false;
 
   handle('get-data-dir', () => {
     const dir = dataDir();
@@ -23,8 +35,15 @@ export function setUpFolders(): void {
     return pickedDataDir;
   });
   handle('set-data-dir', async ({ dir, move }) => {
-    const result = await changeDataDir({ dir, move, picked: pickedDataDir });
+    if (isMoving || waitsForRestart()) {
+      return { ok: false, error: 'The music folder is being changed already' };
+    }
+    isMoving = true;
+    const result = await changeDataDir({ dir, move, picked: pickedDataDir }).finally(() => {
+      isMoving = false;
+    });
     if (result.ok) pickedDataDir = null;
+    if (waitsForRestart()) restartSoon();
     return result;
   });
 
@@ -46,6 +65,20 @@ export function setUpFolders(): void {
 
   handle('get-cache-size', cacheSize);
   handle('clear-cache', clearCache);
+}
+
+/**
+ * The music has moved out of the folder in use. A song that is added now would stay behind there, and so would all the
+ * others if another move began.
+ */
+function waitsForRestart(): boolean {
+  return resolveDataDir() !== dataDir();
+}
+
+/** For a page that can't ask for it: during a long move it may have been loaded anew, with another profile say. */
+function restartSoon(): void {
+  const timer = setTimeout(restart, RESTART_AFTER_MS);
+  app.once('before-quit', () => clearTimeout(timer));
 }
 
 /** Where saved songs go now; null where the system has no download folder and none is chosen. */

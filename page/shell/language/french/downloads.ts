@@ -152,6 +152,7 @@ export const downloads = {
   'Choose a folder on this computer': 'Choisis un dossier de cet ordinateur',
   'Choose a folder outside the current music folder':
     'Choisis un dossier en dehors du dossier de musique actuel',
+  'The music folder is being changed already': 'Le changement du dossier de musique est déjà en cours',
   "There isn't enough space for your music there":
     'Il n’y a pas assez de place pour ta musique à cet endroit',
   'That folder is not writable': 'Impossible d’écrire dans ce dossier',
