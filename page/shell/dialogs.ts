@@ -7,6 +7,8 @@ interface Dialog {
   hideTimer: number;
   /** Closed, though it may still be fading. */
   isClosed: boolean;
+  /** It has had a click of its own since it opened. */
+  isClicked: boolean;
 }
 
 /** As long as the style sheet's fade. */
@@ -24,6 +26,7 @@ export function openModal(element: HTMLElement | null | undefined): void {
   clearTimeout(dialog.hideTimer);
   cancelAnimationFrame(dialog.showFrame);
   dialog.isClosed = false;
+  dialog.isClicked = false;
   const focused = document.activeElement;
   if (focused instanceof HTMLElement && !element.contains(focused)) dialog.opener = focused;
   element.classList.remove('hidden');
@@ -94,8 +97,16 @@ export function openDialogs(): HTMLElement[] {
 function dialogOf(element: HTMLElement): Dialog {
   const known = dialogs.get(element);
   if (known) return known;
-  const dialog: Dialog = { opener: null, showFrame: 0, hideTimer: 0, isClosed: false };
+  const dialog: Dialog = { opener: null, showFrame: 0, hideTimer: 0, isClosed: false, isClicked: false };
   dialogs.set(element, dialog);
+  // Of a double click that opened the dialog, the second would close it, or press what has come under the pointer.
+  const dropStray = (event: MouseEvent) => {
+    dialog.isClicked ||= event.detail < 2;
+    if (dialog.isClicked) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  element.addEventListener('click', dropStray, true);
   element.addEventListener('keydown', trapModalTab);
   return dialog;
 }

@@ -89,7 +89,9 @@ describe.runIf(inWorld)('profiles', () => {
     const logouts = async () => (await world.asked('selvo.world.test/api/account/logout')).length;
     const before = await logouts();
     expect(await page.getByRole('button', { name: /^Delete "/ }).count()).toBe(1);
-    await press('Delete "Léa"');
+    // In a small window the question's own "Delete" comes to lie under the second click.
+    await page.setViewportSize({ width: 560, height: 500 });
+    await page.getByRole('button', { name: 'Delete "Léa"' }).dblclick();
     await press('Delete');
     expect(await readToast(page, 'Léa')).toBe('Profile "Léa" deleted');
     await expect.poll(logouts).toBeGreaterThan(before);
