@@ -11,6 +11,8 @@ import { computeTasteProfile, newSongs, recommendForWave } from './recommendatio
 import { freshWave, isWaveOutgrown, loadWave, SONGS_TO_TUNE, wave } from './wave-list';
 
 const TOP_UP_SONGS = 8;
+/** About three hours. Kept from all that it ever played, My Wave would fall silent within a day. */
+const SONGS_APART = 50;
 
 let isStarting = false;
 
@@ -51,5 +53,6 @@ export function playAsWave(songs: readonly Track[], from: number): void {
 export async function extendMyWaveQueue(): Promise<boolean> {
   const run = queueRun();
   const found = await recommendForWave({ limit: TOP_UP_SONGS });
-  return run.append(newSongs(found, state.queue).filter((song) => !isBlocked(song)));
+  const latest = state.queue.slice(-SONGS_APART);
+  return run.append(newSongs(found, latest).filter((song) => !isBlocked(song)));
 }

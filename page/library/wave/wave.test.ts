@@ -61,6 +61,13 @@ test('one top-up serves all who ask, and brings nothing that is queued, liked or
   expect(state.queue.map(({ title }) => title)).toEqual(['Known', 'New']);
 });
 
+test('after hours of My Wave a song may come again, and the music goes on', async () => {
+  beginList(songs(60), 59, 'wave', extendMyWaveQueue);
+  answers([song('S2'), song('S30')]);
+  expect(await queueRun().more?.()).toBe(true);
+  expect(state.queue.slice(60).map(({ title }) => title)).toEqual(['S2']);
+});
+
 test.each(['list', 'wave'] as const)(
   'a top-up that arrives after My Wave gave way to a %s is dropped',
   async (next) => {
