@@ -118,6 +118,35 @@ describe.runIf(inWorld)('the sound', () => {
     await ear.until(true);
   });
 
+  test('music whose output device fails goes on by itself once the device is back', async () => {
+    await page.evaluate(async () => {
+      const context = window.ear?.context as AudioContext;
+      const fail = () => context.dispatchEvent(new Event('error'));
+      await context.suspend();
+      // As the engine does: it wakes only from a sleep, and a failed wake-up ends that without a word.
+      let [isAsleep, failures] = [false, 1];
+      context.suspend = async () => {
+        isAsleep = true;
+      };
+      context.resume = () => {
+        if (isAsleep && !failures) return AudioContext.prototype.resume.call(context);
+        if (isAsleep) {
+          failures--;
+          fail();
+        }
+        isAsleep = false;
+        return new Promise(() => {});
+      };
+      fail();
+    });
+    await ear.until(true);
+    await page.evaluate(() => {
+      const context = window.ear?.context as Partial<AudioContext>;
+      delete context.suspend;
+      delete context.resume;
+    });
+  });
+
   test('a preset is saved, renamed and deleted without a mouse', async () => {
     const enter = (selector: string) => page.locator(selector).press('Enter');
     const focused = () =>

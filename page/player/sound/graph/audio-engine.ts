@@ -19,6 +19,7 @@ declare global {
 }
 
 const SLEEP_MS = 5000;
+const AFTER_FAILURE_MS = 2000;
 const NORMALIZE_S = 0.8;
 export const SILENCE_DB = -120;
 
@@ -47,6 +48,7 @@ export class PlovikAudioEngine {
   private readonly others = new Set<Channel>();
   private readonly levelBuf = new Float32Array(2048);
   private _suspendTimer = 0;
+  private failureTimer = 0;
   private _analyserConnected = false;
 
   /** Builds the sound on the first call. A failed attempt is repeated by the next one. */
@@ -56,6 +58,7 @@ export class PlovikAudioEngine {
       try {
         this.graph = buildGraph(element);
         element.volume = 1;
+        this.graph.ctx.addEventListener('error', () => this.wakeAfterFailure());
       } catch (error) {
         console.warn('[AudioEngine] Graph initialization notice:', error);
       }
@@ -203,6 +206,21 @@ export class PlovikAudioEngine {
   async resumeAudioContext(): Promise<void> {
     clearTimeout(this._suspendTimer);
     if (this.isSuspended()) await this.graph?.ctx.resume().catch(() => {});
+  }
+
+  /**
+   * The output failed, as when the system's sound starts anew. The engine leaves ours asleep, and the song stands still
+   * with it. Waking up in vain is another failure, so this goes on until the output is back.
+   */
+  private wakeAfterFailure(): void {
+    if (!this.isSuspended()) console.warn('[AudioEngine] The output device has failed');
+    clearTimeout(this.failureTimer);
+    this.failureTimer = window.setTimeout(async () => {
+      if (!this.isSuspended()) return;
+      // After a failed wake-up the engine ignores any other until it was put to sleep again.
+      await this.graph?.ctx.suspend().catch(() => {});
+      if (!this.element?.paused || this.keepRunning()) void this.resumeAudioContext();
+    }, AFTER_FAILURE_MS);
   }
 }
 
