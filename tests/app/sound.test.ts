@@ -87,6 +87,26 @@ describe.runIf(inWorld)('the sound', () => {
     await ear.until(true);
   });
 
+  test('songs that flow into each other take no more players with each one', async () => {
+    const players = await page.evaluateHandle(() => {
+      const players = new Set<HTMLMediaElement>();
+      const { load } = HTMLMediaElement.prototype;
+      // Each is emptied once it has done its part.
+      HTMLMediaElement.prototype.load = function () {
+        players.add(this);
+        load.call(this);
+      };
+      return players;
+    });
+    for (let songs = 0; songs < 3; songs++) {
+      const before = await title();
+      await seekTo(1, -7);
+      await expect.poll(title).not.toBe(before);
+      await playUntil(5);
+    }
+    expect(await players.evaluate(({ size }) => size)).toBeLessThan(3);
+  });
+
   test('the progress bar of a paused song shows where a seek led', async () => {
     await press('btn-play-pause');
     await ear.until(false);

@@ -1,7 +1,6 @@
 /** The second player: it takes over the last seconds of a song, so that the main one can start the next. */
 
 import { audioEngine } from './engine';
-import type { Channel } from './graph/channel';
 
 /** From the call of `play` to the first sound. */
 const START_S = 0.02;
@@ -11,8 +10,10 @@ const TOLERANCE_S = 0.03;
 const SWITCH_MS = 40;
 
 export class TailPlayer {
-  private readonly audio = new Audio();
-  private readonly channel: Channel | null;
+  private readonly channel = audioEngine.openChannel();
+  private readonly audio = this.channel?.element ?? new Audio();
+  /** The element serves other players after this one. */
+  private readonly ending = new AbortController();
 
   /** Opens what the main player plays, ready at a position. `done` is called at its end and when it fails. */
   constructor(
@@ -22,14 +23,14 @@ export class TailPlayer {
     done: () => void,
   ) {
     const { audio } = this;
+    const { signal } = this.ending;
     audio.crossOrigin = main.crossOrigin;
     audio.preload = 'auto';
     audio.preservesPitch = main.preservesPitch;
     audio.defaultPlaybackRate = main.playbackRate;
-    this.channel = audioEngine.openChannel(audio);
-    audio.addEventListener('error', done);
-    audio.addEventListener('ended', done);
-    audio.addEventListener('timeupdate', () => audio.currentTime >= end && done());
+    audio.addEventListener('error', done, { signal });
+    audio.addEventListener('ended', done, { signal });
+    audio.addEventListener('timeupdate', () => audio.currentTime >= end && done(), { signal });
     audio.src = main.currentSrc;
     // Before its length is known the element keeps this for its start.
     audio.currentTime = position + START_S;
@@ -53,9 +54,10 @@ export class TailPlayer {
   /** Goes on where the main player is and silences it. Answers whether it could. */
   async takeOver(): Promise<boolean> {
     const { audio, main } = this;
+    const { signal } = this.ending;
     if (Math.abs(main.currentTime + START_S - audio.currentTime) > TOLERANCE_S) {
       audio.currentTime = main.currentTime + 2 * START_S;
-      await new Promise((resolve) => audio.addEventListener('seeked', resolve, { once: true }));
+      await new Promise((resolve) => audio.addEventListener('seeked', resolve, { once: true, signal }));
     }
     try {
       await audio.play();
@@ -84,6 +86,7 @@ export class TailPlayer {
   }
 
   release(): void {
+    this.ending.abort();
     this.audio.pause();
     this.audio.removeAttribute('src');
     this.audio.load();

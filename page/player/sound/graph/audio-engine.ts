@@ -46,6 +46,8 @@ export class PlovikAudioEngine {
   private element: HTMLMediaElement | null = null;
   private graph: Graph | null = null;
   private readonly others = new Set<Channel>();
+  /** They serve again: the engine never lets go of an element that once gave its sound away. */
+  private readonly closed: Channel[] = [];
   private readonly levelBuf = new Float32Array(2048);
   private _suspendTimer = 0;
   private failureTimer = 0;
@@ -69,17 +71,21 @@ export class PlovikAudioEngine {
     if (element.paused) this.suspendAudioContextDebounced();
   }
 
-  /** Lets another player sound beside the main one. It starts silent. */
-  openChannel(element: HTMLMediaElement): Channel | null {
+  /** Another player, which sounds beside the main one. It starts silent. */
+  openChannel(): Channel | null {
     if (!this.graph) return null;
-    const channel = new Channel(this.graph.ctx, element, this.graph.stages.input, 0);
+    const { ctx, stages } = this.graph;
+    const known = this.closed.pop();
+    known?.reopen();
+    const channel = known ?? new Channel(ctx, new Audio(), stages.input, 0);
     this.others.add(channel);
     return channel;
   }
 
   closeChannel(channel: Channel): void {
+    if (!this.others.delete(channel)) return;
     channel.close();
-    this.others.delete(channel);
+    this.closed.push(channel);
   }
 
   setHqEnabled(on: boolean): void {

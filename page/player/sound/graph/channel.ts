@@ -1,25 +1,23 @@
 /** One player's way into the sound: its element, then a fader of its own. */
 
 import { fadeInGain, fadeOutGain } from '../../../../shared/songs/trim';
-import { chain, glide } from './glide';
+import { chain, glide, jump } from './glide';
 
 const POINTS = 64;
 /** As good as fully up. */
 const UP = 0.999;
 
 export class Channel {
-  private readonly source: MediaElementAudioSourceNode;
   private readonly fader: GainNode;
 
   constructor(
     private readonly context: AudioContext,
-    element: HTMLMediaElement,
-    mix: AudioNode,
+    readonly element: HTMLMediaElement,
+    private readonly mix: AudioNode,
     level: number,
   ) {
-    this.source = context.createMediaElementSource(element);
     this.fader = new GainNode(context, { gain: level });
-    chain(this.source, this.fader, mix);
+    chain(context.createMediaElementSource(element), this.fader, mix);
   }
 
   get level(): number {
@@ -45,8 +43,13 @@ export class Channel {
   }
 
   close(): void {
-    this.source.disconnect();
     this.fader.disconnect();
+  }
+
+  /** After a `close`, and in silence. */
+  reopen(): void {
+    jump(this.fader.gain, 0);
+    this.fader.connect(this.mix);
   }
 
   private follow(shape: (progress: number) => number, seconds: number): void {
