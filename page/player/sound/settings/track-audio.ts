@@ -15,8 +15,8 @@ import { cleanStore, normalizeEntry, type TrackAudio, type TrackAudioStore } fro
 const KEY = 'plovik_track_audio';
 
 let trackAudioStore: TrackAudioStore | null = null;
-/** The switch is on for a song that has no values of its own yet; its first change makes them. */
-let trackAudioOnlyDraft = false;
+/** Of the playing song, while the switch is on for it and it has no values of its own yet: its first change makes them. */
+let draftKey = '';
 let trackAudioLastKey = '';
 
 function allTrackAudio(): TrackAudioStore {
@@ -43,10 +43,10 @@ export function effectiveAudioSettings(): AudioSettings {
 export function setTempoValues(values: Partial<TrackAudio>): void {
   const key = trackAudioKey();
   const entry = allTrackAudio()[key];
-  if (key && !get('ignoreTrackAudio') && (entry || trackAudioOnlyDraft)) {
+  if (key && !get('ignoreTrackAudio') && (entry || draftKey)) {
     const own = normalizeEntry({ ...entry, ...values }, state.audioSettings);
     allTrackAudio()[key] = { ...own, updatedAt: Date.now() };
-    trackAudioOnlyDraft = false;
+    draftKey = '';
     saveAllTrackAudio();
   } else {
     Object.assign(state.audioSettings, values);
@@ -58,6 +58,7 @@ export function setTempoValues(values: Partial<TrackAudio>): void {
 export function takeTrackAudioAlong(formerKey: string, track: Track): void {
   const all = allTrackAudio();
   const [entry, key] = [all[formerKey], getTrackCanonicalId(track)];
+  if (draftKey === formerKey) draftKey = key;
   if (!entry || key === formerKey) return;
   // Left there, they would come back with the next start from the charts after the listener has dropped them.
   delete all[formerKey];
@@ -70,7 +71,7 @@ export function onTrackAudioTrackChange(): void {
   const key = trackAudioKey();
   if (key === trackAudioLastKey) return;
   trackAudioLastKey = key;
-  trackAudioOnlyDraft = false;
+  if (draftKey !== key) draftKey = '';
   follow();
 }
 
@@ -84,7 +85,7 @@ function renderTrackAudioControls(): void {
   const hasOwn = key in allTrackAudio();
   const isIgnored = get('ignoreTrackAudio');
   const only = byId('toggle-track-audio', 'button');
-  only?.classList.toggle('active', !isIgnored && (hasOwn || trackAudioOnlyDraft));
+  only?.classList.toggle('active', !isIgnored && (hasOwn || draftKey !== ''));
   if (only) only.disabled = isIgnored || !key;
   I18N.text(byId('track-audio-hint'), hintFor(key, isIgnored, hasOwn));
 }
@@ -101,7 +102,7 @@ function toggleTrackAudio(): void {
   if (!key) return;
   const hadOwn = key in allTrackAudio();
   delete allTrackAudio()[key];
-  trackAudioOnlyDraft = !hadOwn && !trackAudioOnlyDraft;
+  draftKey = hadOwn || draftKey ? '' : key;
   if (hadOwn) saveAllTrackAudio();
   follow();
 }
@@ -109,7 +110,7 @@ function toggleTrackAudio(): void {
 export function setupTrackAudio(): void {
   byId('toggle-track-audio')?.addEventListener('click', toggleTrackAudio);
   whenChanged(['ignoreTrackAudio'], () => {
-    trackAudioOnlyDraft = false;
+    draftKey = '';
     follow();
   });
   window.addEventListener('storage', ({ key }) => {
