@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { formatPreciseTime } from '../../shared/songs/trim';
 import type { Track } from '../../shared/track';
 import { songCalled } from '../world/catalogue';
 import { inWorld } from '../world/control';
@@ -15,7 +16,7 @@ describe.runIf(inWorld)('keeping a part of a song', () => {
   /** As a chart has it: known by name until it is looked up. */
   const searchQuery = `${third.artist} ${third.title}`;
   const url = `https://www.youtube.com/results?search_query=${encodeURIComponent(searchQuery)}`;
-  const byName = { ...third, id: 'chart-3', url, searchQuery };
+  const byName = { ...third, id: 'chart-3', url, searchQuery, duration: 0 };
 
   beforeAll(async () => {
     app = await Application.launch();
@@ -94,6 +95,8 @@ describe.runIf(inWorld)('keeping a part of a song', () => {
 
   test('a song known by name is trimmed with the keyboard, under the id that it plays by', async () => {
     await openPane(byName);
+    const whole = formatPreciseTime(third.duration);
+    await expect.poll(reads, 'some charts tell no lengths').toEqual(['0:00.0', whole, whole]);
     const keys = async (name: string, ...all: string[]) => {
       for (const key of all) await page.getByRole('slider', { name }).press(key);
     };
@@ -150,6 +153,16 @@ describe.runIf(inWorld)('keeping a part of a song', () => {
     expect(await trims()).not.toHaveProperty([`youtube:${first.id}`]);
     await page.locator('#trim-stage').click();
     await playsWithin(first.duration / 2 - 2, first.duration / 2 + 10);
+    await closePane();
+  });
+
+  test('a part that is begun before the song tells its length still reaches to its end', async () => {
+    await showAsFavorites(page, [{ ...second, duration: 0 }]);
+    await openPane(second);
+    await page.getByRole('slider', { name: 'Drag start' }).press('PageUp');
+    expect(await reads()).toEqual(['0:10.0', '2:50.0', '3:00.0']);
+    await press('Preview');
+    await expect.poll(async () => (await reads())[2]).toBe(formatPreciseTime(second.duration));
     await closePane();
   });
 

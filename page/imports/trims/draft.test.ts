@@ -1,10 +1,16 @@
 import { expect, test } from 'vitest';
-import { draftOf, type Edge, timeAfterKey, withEdgeAt } from './draft';
+import { draftOf, type Edge, timeAfterKey, withEdgeAt, withLength } from './draft';
 
 test('a saved trim is fitted into the song as it is known now', () => {
   expect(draftOf(null, 100)).toEqual({ start: 0, end: 100, dur: 100 });
   expect(draftOf({ start: 5, end: 200 }, 100)).toEqual({ start: 5, end: 100, dur: 100 });
   expect(draftOf({ start: 150, end: 200 }, 100)).toEqual({ start: 100, end: 100, dur: 100 });
+});
+
+test('a pick begun before the length was known keeps what was moved, and an untouched end is the song’s', () => {
+  const draft = draftOf(null, 180);
+  expect(withLength(withEdgeAt(draft, 'start', 20), 362)).toEqual({ start: 20, end: 362, dur: 362 });
+  expect(withLength(withEdgeAt(draft, 'end', 60), 362)).toEqual({ start: 0, end: 60, dur: 362 });
 });
 
 test.each<[Edge, string, boolean, number]>([

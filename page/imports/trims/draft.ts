@@ -26,6 +26,11 @@ export function draftOf(trim: TrackTrim | null, dur: number): TrimDraft {
   return { start: clamp(trim?.start || 0, 0, end), end, dur };
 }
 
+/** For a length that becomes known only now. An end that nobody has moved stays the song's own. */
+export function withLength(draft: TrimDraft, dur: number): TrimDraft {
+  return draftOf({ ...draft, end: draft.end === draft.dur ? dur : draft.end }, dur);
+}
+
 /** An edge moves in tenths of a second, and stops short of the other one. */
 export function withEdgeAt(draft: TrimDraft, edge: Edge, seconds: number): TrimDraft {
   const time = Math.round(seconds * 10) / 10;

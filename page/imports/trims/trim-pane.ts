@@ -17,7 +17,7 @@ import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
 import type { FindUpload } from '../downloads/orders';
 import { knownLength } from '../song-at-hand';
-import { draftOf, type Edge, withEdgeAt } from './draft';
+import { draftOf, type Edge, withEdgeAt, withLength } from './draft';
 import { trimWavePeaks } from './peaks';
 import { drawStage, setUpStage, showPlayhead } from './stage';
 
@@ -94,6 +94,12 @@ async function readTrimAfterLookup(): Promise<void> {
   const found = song && needsLookup(song) ? await asPlayed(song) : null;
   if (!found) return;
   if (trimDraft === untouched && isSameTrack(song, found)) readSavedTrim(found);
+  followLength();
+}
+
+/** Some songs tell theirs only once they are found or played. */
+function followLength(): void {
+  if (song) trimDraft = withLength(trimDraft, knownLength(song) ?? trimDraft.dur);
   updateTrimmerUI();
 }
 
@@ -163,5 +169,6 @@ export function setupTrimmer(): void {
   byId('btn-trim-reset')?.addEventListener('click', reset);
   on('plovik:position', updateTrimPlayhead);
   on('plovik:song-started', updateTrimPlayhead);
+  on('plovik:song-measured', followLength);
   window.addEventListener('resize', updateTrimmerUI);
 }

@@ -82,6 +82,7 @@ async function isSaved(track: Track): Promise<boolean> {
 /** A song known by name becomes the recording that was found for it. */
 export function adopt(track: Track, found: Track): void {
   track.thumbnail ||= found.thumbnail;
+  track.duration ||= found.duration;
   become(track, { id: found.id, url: found.url });
 }
 
