@@ -7,7 +7,7 @@ import { el } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
 import { noteSongStart, togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
-import { countListens } from './listening';
+import { setUpEncore } from './set-up';
 import { own, saveListens, stats, takeListenDbsFrom, topSongs } from './statistics';
 import { forgetLoaded, importHistory } from './store';
 import { persona } from './story/persona';
@@ -37,7 +37,7 @@ beforeAll(() => {
   vi.useFakeTimers({ now: new Date(2026, 3, 1, 12) });
   createState();
   Object.assign(el, { nativeAudio: audio });
-  countListens();
+  setUpEncore();
 });
 
 beforeEach(() => {
@@ -68,6 +68,15 @@ test('jumps are not heard, and a song left early is a skip', () => {
   play(song('b'));
   play(song('c'));
   expect(today()).toEqual({ 'youtube:a': [0, 5, 1, 5] });
+});
+
+test('what was heard last is kept when the application ends', () => {
+  play(song('a'));
+  hear(10);
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(JSON.parse(localStorage.getItem(LISTENS_KEY) ?? '{}').days).toMatchObject({
+    [dayKey(new Date())]: { k: { 'youtube:a': [0, 10] } },
+  });
 });
 
 test('a new title keeps the listen; playing again after the end is a new one', () => {

@@ -26,7 +26,8 @@ export function setUpEncore(): void {
   setTimeout(() => importHistory(history));
   countListens();
   on('plovik:window-hidden', saveListens);
-  window.addEventListener('pagehide', saveListens);
+  // A browser that is about to end may not wait for "pagehide".
+  for (const leaving of ['beforeunload', 'pagehide']) window.addEventListener(leaving, saveListens);
 
   drawCardSoon();
   whenShown('discover', drawCardSoon);

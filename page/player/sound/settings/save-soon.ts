@@ -6,12 +6,13 @@ export function saveSoon(write: () => void): () => void {
   let timer = 0;
   const writeNow = () => {
     clearTimeout(timer);
-    window.removeEventListener('pagehide', writeNow);
+    window.removeEventListener('beforeunload', writeNow);
     write();
   };
   return () => {
     clearTimeout(timer);
     timer = window.setTimeout(writeNow, REST_MS);
-    window.addEventListener('pagehide', writeNow);
+    // Not "pagehide": a browser that is about to end may not wait for it.
+    window.addEventListener('beforeunload', writeNow);
   };
 }

@@ -63,6 +63,13 @@ test('with "Save sound settings" off, a start is neutral and what is stored stay
   expect(localStorage.getItem('plovik_audio_settings')).toBe('{"speed":1.5}');
 });
 
+test('a slider that was moved just before the application ends is kept', () => {
+  state.audioSettings.reverb = 30;
+  persistSoundSettings();
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(loadSoundSettings().audioSettings.reverb).toBe(30);
+});
+
 test('own presets outlive a start; deleting the lit one lights "default" and leaves the sound', () => {
   state.audioSettings.reverb = 40;
   for (const name of [' Hall ', ' ', 'Cave']) saveCustomPreset(name);
