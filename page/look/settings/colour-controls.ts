@@ -29,14 +29,19 @@ export function showLook({ accent, intensity, brightness, isAutomatic = false }:
   if (picker && picker !== document.activeElement) picker.value = accent.toLowerCase();
 
   const [hue] = hexToHsl(accent);
-  if (!isAbout(hue, Number(el.sliderHue?.value))) showHue(hue);
-  showPercent('Intensity', intensity);
-  showPercent('Brightness', brightness);
+  if (!isAbout(hue, Number(el.sliderHue?.value)) && !isHeld(el.sliderHue)) showHue(hue);
+  if (!isHeld(sliderOf('Intensity'))) showPercent('Intensity', intensity);
+  if (!isHeld(sliderOf('Brightness'))) showPercent('Brightness', brightness);
   for (const slider of [sliderOf('Intensity'), sliderOf('Brightness')]) {
     if (!slider) continue;
     slider.disabled = isAutomatic;
     slider.closest('.setting-item')?.classList.toggle('is-disabled', isAutomatic);
   }
+}
+
+/** A song that starts paints the page anew, and would take the slider out of the listener's hand. */
+function isHeld(slider: HTMLInputElement | null | undefined): boolean {
+  return slider?.matches(':active') === true;
 }
 
 /** A colour tells its hue to a degree: a slider that made it would be pushed back, or from one end to the other. */
