@@ -935,3 +935,18 @@ test('"For this track only" stays on while a chart song is being found', async (
   expect(effectiveAudioSettings().speed).toBe(1.5);
   expect(state.audioSettings.speed).toBe(1);
 });
+
+test('a cover that was taken back stays away when the song starts from the charts again', async () => {
+  server.answers['/api/search'] = () => ({ success: true, tracks: [song('gust0000000', { title: 'Gust' })] });
+  const url = 'https://www.youtube.com/results?search_query=Gust';
+  const charted = () => song('dz_4', { title: 'Gust', url, searchQuery: 'Band Gust' });
+  setTrackArt(charted(), { cover: 'https://covers.example/own.jpg' });
+  const covers: (string | undefined)[] = [];
+  for (const start of [charted(), song('other'), charted()]) {
+    void playTrack(start);
+    await hear();
+    covers.push(getTrackArt(state.currentTrack).cover);
+    setTrackArt(state.currentTrack, { cover: null });
+  }
+  expect(covers).toEqual(['https://covers.example/own.jpg', undefined, undefined]);
+});

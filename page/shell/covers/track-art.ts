@@ -41,8 +41,12 @@ export function setTrackArt(
   const key = getTrackCanonicalId(track);
   if (!key) return;
   const all = { ...readStore() };
-  const kept = Object.entries({ ...all[key], ...patch }).filter(([, value]) => value);
-  if (kept.length) all[key] = Object.fromEntries(kept);
-  else delete all[key];
+  // The next start from the charts brings along what stands under the key from before the song was found.
+  const former = track?.formerKey;
+  for (const one of former && all[former] ? [key, former] : [key]) {
+    const kept = Object.entries({ ...all[one], ...patch }).filter(([, value]) => value);
+    if (kept.length) all[one] = Object.fromEntries(kept);
+    else delete all[one];
+  }
   localStorage.setItem(TRACK_ART_KEY, JSON.stringify(all));
 }
