@@ -68,7 +68,7 @@ describe.runIf(inWorld)('the settings of the look', () => {
       await page.mouse.down();
       await page.mouse.move(x + width * 0.7, y + height / 2);
       const chosen = await slider.inputValue();
-      await page.evaluate((track) => void window.PlovikCore?.playTrack(track), openSongs()[0]);
+      await page.evaluate((song) => void window.PlovikCore?.playTrack(song), openSongs()[0] as Track);
       await page.waitForFunction(() => window.PlovikCore?.audio.currentTime);
       await page.mouse.up();
       expect(await slider.inputValue()).toBe(chosen);

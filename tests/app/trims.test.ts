@@ -96,7 +96,7 @@ describe.runIf(inWorld)('keeping a part of a song', () => {
   test('a song known by name is trimmed with the keyboard, under the id that it plays by', async () => {
     await openPane(byName);
     const whole = formatPreciseTime(third.duration);
-    await expect.poll(reads, 'some charts tell no lengths').toEqual(['0:00.0', whole, whole]);
+    await expect.poll(reads, { message: 'some charts tell no lengths' }).toEqual(['0:00.0', whole, whole]);
     const keys = async (name: string, ...all: string[]) => {
       for (const key of all) await page.getByRole('slider', { name }).press(key);
     };
