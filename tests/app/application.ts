@@ -197,6 +197,12 @@ export class Application {
   }
 }
 
+/** Goes on in the first run. What is pressed while a step slides in can miss its button. */
+export async function goToStep(page: Page, step: number): Promise<void> {
+  await page.locator(`#step-${step - 1} [data-go="${step}"]`).click();
+  await page.locator(`#step-${step}:not(.hidden, .enter-right)`).waitFor();
+}
+
 /** Loads the music page anew, for whoever goes on with the pointer. */
 export async function reloadMusic(page: Page): Promise<void> {
   await page.reload();

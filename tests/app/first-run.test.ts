@@ -5,7 +5,7 @@ import { afterEach, describe, expect, test } from 'vitest';
 import { linksTo, privatePlaylist } from '../world/catalogue/playlists';
 import { inWorld } from '../world/control';
 import { launchWithServer } from './accounts';
-import { Application, type LaunchOptions } from './application';
+import { Application, goToStep, type LaunchOptions } from './application';
 import { endOf } from './imports';
 
 interface Start extends LaunchOptions {
@@ -48,8 +48,6 @@ describe.runIf(inWorld)('a first start', () => {
       return [document.body.matches('.theme-light') ? 'light' : 'dark', ...colours].join(' ');
     });
   const isLighter = () => page.evaluate(() => document.body.matches('.perf'));
-  const goTo = (step: number) =>
-    page.locator(`#step-${step - 1}:not(.hidden, .enter-right) [data-go="${step}"]`).click();
   const musicPage = async () => {
     await page.waitForURL(/index\.html/);
     await page.waitForFunction(() => 'PlovikCore' in window);
@@ -93,11 +91,11 @@ describe.runIf(inWorld)('a first start', () => {
     await page.waitForURL(/welcome\.html/);
     expect(await worn()).toBe(chosen);
 
-    await goTo(2);
+    await goToStep(page, 2);
     await way.second?.(page);
     // Colours of one's own need an account that may have them.
     expect(await page.locator('#wiz-hue').count()).toBe(way.server ? 0 : 1);
-    await goTo(3);
+    await goToStep(page, 3);
     const isLight = way.machine !== 'strong' || way.third === 'plovik_perf_mode';
     if (way.third) await page.locator(`[data-key="${way.third}"]`).click();
     expect(await page.locator('[data-key="plovik_perf_mode"]').getAttribute('aria-checked')).toBe(
@@ -108,8 +106,8 @@ describe.runIf(inWorld)('a first start', () => {
     if (way.isSkipped) {
       await page.locator('#btn-skip').click();
     } else {
-      await goTo(4);
-      await goTo(5);
+      await goToStep(page, 4);
+      await goToStep(page, 5);
       if (way.link) await page.locator('#wiz-spotify-url').fill(way.link);
       await page.locator('#btn-finish').click();
     }

@@ -13,7 +13,7 @@ import {
 import { inWorld, world } from '../world/control';
 import { tracksOf } from '../world/services/soundcloud';
 import { videoOf } from '../world/services/youtube-videos';
-import { Application } from './application';
+import { Application, goToStep } from './application';
 import { endOf, openImport, pasteLink, storedPlaylists } from './imports';
 import { readToast, songsBy } from './lists';
 
@@ -40,9 +40,7 @@ describe.runIf(inWorld)('importing a link', () => {
   test('the first run ends in the player, with the playlist whose link it was given', async () => {
     await page.locator('#universe-music').click();
     await page.waitForURL(/welcome\.html/);
-    for (const step of [1, 2, 3, 4]) {
-      await page.locator(`#step-${step}:not(.hidden, .enter-right) [data-go="${step + 1}"]`).click();
-    }
+    for (const step of [2, 3, 4, 5]) await goToStep(page, step);
     await page.locator('#wiz-spotify-url').fill(linksTo(mixtape()).spotify);
     await page.locator('#btn-finish').click();
     await page

@@ -7,7 +7,7 @@ import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld } from '../world/control';
-import { Application, fitWindow, reloadMusic } from './application';
+import { Application, fitWindow, goToStep, reloadMusic } from './application';
 import { Eye } from './eye';
 import { readToast } from './lists';
 import { openSongs, showAsFavorites } from './songs';
@@ -55,10 +55,6 @@ describe.runIf(inWorld)('pictures of one’s own', () => {
     await press(button);
   }
 
-  /** A step of the first run takes no press while it comes in. */
-  const leaveStep = (step: number) =>
-    press(`#step-${step}:not(.hidden, .enter-right) [data-go="${step + 1}"]`);
-
   async function openTheme(): Promise<void> {
     // Without the pointer, whose press is lost where the look's cross-fade begins under it.
     await page.locator('#nav-settings').dispatchEvent('click');
@@ -72,16 +68,14 @@ describe.runIf(inWorld)('pictures of one’s own', () => {
 
   test('the first run can set a background and performance mode', async () => {
     await press('#universe-music');
-    await leaveStep(1);
-    await leaveStep(2);
+    for (const step of [2, 3]) await goToStep(page, step);
     await press('[data-key="plovik_custom_bg_enabled"]');
     await choose('#btn-pick-bg', 'busy.png');
     await page.getByText('busy.png').waitFor();
     // On a weak computer it is on already.
     const isOff = '[data-key="plovik_perf_mode"][aria-checked="false"]';
     if (await page.locator(isOff).count()) await press(isOff);
-    await leaveStep(3);
-    await leaveStep(4);
+    for (const step of [4, 5]) await goToStep(page, step);
     await press('#btn-finish');
     await page.waitForURL(/index\.html/);
     await fitWindow(page);
