@@ -1,7 +1,25 @@
+import { EventEmitter } from 'node:events';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { BrowserWindow } from 'electron';
 import { expect, test, vi } from 'vitest';
-import { suggestedName } from './file-dialogs';
+import { setUpCore } from '../../server/core';
+import { libraryIndex } from '../../server/local/library-index';
+import { setMainWindow } from '../window/main-window';
+import { setUpFileDialogs, suggestedName } from './file-dialogs';
 
-vi.mock('electron', () => ({}));
+type Request = (...args: unknown[]) => Promise<unknown>;
+
+const given = vi.hoisted(() => ({ requests: new Map<string, Request>(), picked: [''], dataDir: '' }));
+
+vi.mock('electron', () => ({
+  dialog: { showOpenDialog: async () => ({ canceled: false, filePaths: given.picked }) },
+}));
+vi.mock('../bridge/handle', () => ({
+  handle: (name: string, act: Request) => given.requests.set(name, act),
+}));
+vi.mock('../folders/platform', () => ({ dataDir: () => given.dataDir }));
 
 test.each([
   ['Ada’s playlists', 'Ada’s playlists.json'],
@@ -12,4 +30,29 @@ test.each([
   [undefined, 'fallback.json'],
 ])('a text named %j is offered as %j', (given, offered) => {
   expect(suggestedName(given, 'fallback.json')).toBe(offered);
+});
+
+test('songs whose page is gone when they are copied are listed here, and the next page hears of them', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'selvo-dialogs-'));
+  given.dataDir = join(home, 'data');
+  given.picked = [join(home, 'Ida - Salt.mp3')];
+  writeFileSync(join(home, 'Ida - Salt.mp3'), 'ID3 and nothing but sound');
+  setUpCore({ dataDir: given.dataDir });
+  const page = Object.assign(new EventEmitter(), { send: vi.fn() });
+  const window = Object.assign(new EventEmitter(), { webContents: page, isDestroyed: () => false });
+  setMainWindow(window as unknown as BrowserWindow);
+  setUpFileDialogs();
+  const add = () => given.requests.get('import-audio-files')?.(undefined);
+
+  const files = await add();
+  expect(files).toMatchObject([{ name: 'Ida - Salt' }]);
+  expect(libraryIndex.size).toBe(0);
+
+  const adding = add();
+  page.emit('did-navigate');
+  await adding;
+  expect([...libraryIndex.values()]).toMatchObject([{ title: 'Salt', artist: 'Ida' }]);
+  const added = { success: true, count: 1, unsure: [expect.any(String)] };
+  expect(page.send.mock.calls).toEqual([['audio-files-imported', files, added]]);
+  rmSync(home, { recursive: true });
 });

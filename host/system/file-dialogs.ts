@@ -1,12 +1,13 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { app, dialog, type SaveDialogOptions } from 'electron';
+import { addToLibrary } from '../../server/local/own-files';
 import { moveIntoPlace } from '../../server/move-into-place';
 import { AUDIO_EXTS } from '../../shared/audio-file-check';
-import type { LooseRecord, SaveTextResult } from '../../shared/bridge/channels';
+import type { ImportedAudioFile, LooseRecord, SaveTextResult } from '../../shared/bridge/channels';
 import { handle } from '../bridge/handle';
 import { dataDir } from '../folders/platform';
-import { mainWindow } from '../window/main-window';
+import { mainWindow, pageLeft, push } from '../window/main-window';
 import { audioFilesIn, type FolderSongs, importAudioFiles } from './audio-import';
 import { pickPaths, trNative } from './dialogs';
 import { logError } from './logger';
@@ -22,14 +23,26 @@ export function setUpFileDialogs(): void {
     lastImport = imported.catch(() => {});
     return imported;
   };
-  handle('import-audio-files', async (options) => {
-    if (!options?.folder) return importInTurn(await pickSongs());
+  const importFolders = async () => {
     const found = await pickSongsInFolders();
     if (!found) return [];
     const { songs, refused, ...passedOver } = found;
     return [...(await importInTurn([...songs, ...refused])), passedOver];
+  };
+  handle('import-audio-files', async (options) => {
+    const left = pageLeft();
+    const files = await (options?.folder ? importFolders() : importInTurn(await pickSongs()));
+    if (left.aborted) await listImported(files);
+    return files;
   });
   handle('save-text-file', saveText);
+}
+
+/** The page that asked would have done it. The one that is open now, with another profile say, only tells of it. */
+async function listImported(files: ImportedAudioFile[]): Promise<void> {
+  const songs = files.filter((file) => 'id' in file);
+  // No page may be there to measure them.
+  push('audio-files-imported', files, await addToLibrary(songs, { duration: true }));
 }
 
 function libraryDir(): string {

@@ -5,6 +5,7 @@ import { type PageName, pagePath } from './pages';
 
 let opened: BrowserWindow | null = null;
 let open: (() => void) | undefined;
+let page = new AbortController();
 
 /** The one window, or null while there is none. */
 export function mainWindow(): BrowserWindow | null {
@@ -13,6 +14,18 @@ export function mainWindow(): BrowserWindow | null {
 
 export function setMainWindow(window: BrowserWindow): void {
   opened = window;
+  const losePage = () => {
+    page.abort();
+    page = new AbortController();
+  };
+  window.webContents.on('did-navigate', losePage);
+  window.webContents.on('render-process-gone', losePage);
+  window.once('closed', losePage);
+}
+
+/** Fires when the page that the window shows now is gone: replaced, crashed or closed with the window. */
+export function pageLeft(): AbortSignal {
+  return page.signal;
 }
 
 /** macOS keeps the application running without a window: whoever asks for it then gets a new one. */

@@ -1,6 +1,7 @@
 /** "My files": the listener's own audio files, which list, search and play like any other song. */
 
-import type { PassedOver } from '../../shared/bridge/records';
+import type { ApiAnswer } from '../../shared/api';
+import type { ImportedAudioFile, PassedOver } from '../../shared/bridge/records';
 import { isDiskFull } from '../../shared/disk-full';
 import type { Track } from '../../shared/track';
 import { nameLike } from '../player/now-playing/rename';
@@ -37,6 +38,8 @@ const REFUSALS = {
 
 const MORE = 'Added {0} tracks. The folder holds more: add it again for the next ones';
 
+type Added = ApiAnswer<'POST /api/library-add'>;
+
 /** Imports under way. Large folders take a while to copy. */
 let imports = 0;
 
@@ -56,9 +59,14 @@ async function importLocalFiles({ folder = false } = {}): Promise<void> {
   if (!hostAPI?.importAudioFiles || !vipAllows('music.import')) return;
   // A song just removed may be among the picked ones.
   undoDelete.flush();
+  await followImport(hostAPI.importAudioFiles(folder ? { folder } : undefined));
+}
+
+/** Adds the songs, unless the host has, and tells what became of the files. */
+async function followImport(imported: Promise<ImportedAudioFile[]>, added?: Added): Promise<void> {
   showImports(1);
   try {
-    const files = (await hostAPI.importAudioFiles(folder ? { folder } : undefined)) ?? [];
+    const files = (await imported) ?? [];
     const refused = files.filter((file) => 'rejected' in file);
     const passedOver = files.find((file) => 'known' in file);
     tellRefused(refused);
@@ -68,7 +76,7 @@ async function importLocalFiles({ folder = false } = {}): Promise<void> {
       return;
     }
 
-    const answer = await api('POST /api/library-add', { body: { items } });
+    const answer = added ?? (await api('POST /api/library-add', { body: { items } }));
     if (!answer.success) throw new Error(answer.error);
     if (state.currentView === 'local') void renderLocalView();
     const unsure = items.filter(({ id }) => answer.unsure.includes(id));
@@ -220,5 +228,6 @@ export function setUpLocalFiles(): void {
   const addFolder = byId('btn-add-local-folder');
   addFolder?.classList.toggle('hidden', !window.hostAPI?.importAudioFiles);
   addFolder?.addEventListener('click', () => void importLocalFiles({ folder: true }));
+  window.hostAPI?.onAudioFilesImported((files, added) => void followImport(Promise.resolve(files), added));
   void fetchLocalTracks().then(updateLocalBadge);
 }

@@ -1,14 +1,14 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import type { Failure } from '../../shared/api';
+import type { ApiAnswer, Failure } from '../../shared/api';
 import { extensionOf } from '../../shared/audio-file-check';
 import { isRecord } from '../../shared/outside-values';
 import type { Track } from '../../shared/track';
 import { type Fields, flagField, listField, numberField, sendText, textField } from '../answers';
 import { core, log, ownAddress } from '../core';
 import { sendFileWithRange } from '../file-range';
-import { type Asked, failure, type Reply, type Served, type WithStatus } from '../handler';
+import { type Asked, failure, type Reply, type Served, WithStatus } from '../handler';
 import {
   COPIED_FILE,
   dropFromLibrary,
@@ -43,24 +43,28 @@ export async function handleLibrary(): Reply<'GET /api/library'> {
   });
 }
 
-/** A song that is there stays as it is: the listener may have corrected its names. */
 export async function handleLibraryAdd(
   asked: Asked<'POST /api/library-add'>,
 ): Reply<'POST /api/library-add'> {
-  const found = await Promise.all(
-    listField(await asked.body(), 'items')
-      .filter(isRecord)
-      .map(copyFrom),
-  );
+  const answer = await addToLibrary(listField(await asked.body(), 'items').filter(isRecord));
+  return answer.success ? answer : new WithStatus(500, answer);
+}
+
+/** A song that is there stays as it is: the listener may have corrected its names. */
+export async function addToLibrary(
+  items: Fields[],
+  options?: { duration: true },
+): Promise<ApiAnswer<'POST /api/library-add'>> {
+  const found = await Promise.all(items.map(copyFrom));
   const copies = new Map(found.flatMap((copy) => (copy ? [[copy.id, copy]] : [])));
   const isNumbered = trackNumbers([...copies.values()].map(({ name }) => name));
-  const tagged = await readTags([...copies.values()].filter(isNew));
+  const tagged = await readTags([...copies.values()].filter(isNew), options);
   const added = nameCopies(tagged, isNumbered);
   try {
     if (added.length) storeInLibrary(added);
   } catch (error) {
     await removeUnlisted(added);
-    return unsaved(error);
+    return unsaved(error).answer;
   }
   const doubtful = new Set(tagged.filter(({ isPlayable }) => !isPlayable).map(({ item }) => item.id));
   const unsure = [...copies.keys()].filter((id) => doubtful.has(id) || !libraryIndex.get(id)?.duration);

@@ -1,3 +1,4 @@
+import type { ApiAnswer } from '../api';
 import type { FilmState } from '../film';
 import type { ServerPorts } from '../server-ports';
 import type { Answer } from '../spare-copy';
@@ -184,6 +185,8 @@ export interface Pushes {
   'disk-state': [state: DiskState];
   'media-command': [command: MediaCommand];
   'interface-size': [change: SizeChange];
+  /** Of an import that outlived its page: the host has put the songs into the library. */
+  'audio-files-imported': [files: ImportedAudioFile[], added: ApiAnswer<'POST /api/library-add'>];
   'welcome-result': [detail: WelcomeDetail];
   'selvo-update': [status: UpdateStatus];
   'selvo-film-state': [state: FilmState];

@@ -82,6 +82,8 @@ export function createHostApi({ send, ask, on }: Wire, page: PageSide) {
     getGpuCompositing: () => ask('get-gpu-compositing'),
     pickMedia: () => ask('pick-media'),
     importAudioFiles: (options?: { folder?: boolean }) => ask('import-audio-files', options),
+    onAudioFilesImported: (listener: (...values: Pushes['audio-files-imported']) => void) =>
+      on('audio-files-imported', listener),
     onWindowVisibility: (listener: (visible: boolean) => void) => on('window-visibility', listener),
     setZoomFactor: page.setZoomFactor,
     getZoomFactor: page.getZoomFactor,

@@ -231,4 +231,18 @@ describe.runIf(inWorld)('own files', () => {
     await toast().filter({ hasText: 'Added 1 track' }).click();
     expect(await titles()).toEqual(['Fourth', 'First', 'Renamed', 'Low Water']);
   });
+
+  test('an import reaches the list when its page is loaded anew meanwhile, as for another profile', async () => {
+    const many = join(folder, 'many');
+    mkdirSync(many);
+    for (let no = 0; no < 200; no++) copyFileSync(join(folder, 'c.mp3'), join(many, `${no}.mp3`));
+    writeFileSync(answers, JSON.stringify([many]));
+    const loaded = page.waitForEvent('load');
+    await page.evaluate(() => {
+      document.getElementById('btn-add-local-folder')?.click();
+      setTimeout(() => location.reload());
+    });
+    await loaded;
+    await expect.poll(() => page.locator('#local-count').innerText()).toBe('204');
+  });
 });
