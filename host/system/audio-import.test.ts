@@ -136,6 +136,14 @@ test('a song whose copy got another name with the music folder’s move is still
   expect(await search('music')).toMatchObject({ songs: [], known: 2 });
 });
 
+test('a song that has lost its name is taken in again, to be named by its file', async () => {
+  const song = file('music/song.mp3');
+  await add(song, file('music/01 Untitled.mp3'));
+  for (const item of libraryIndex.values())
+    Object.assign(item, { title: 'Untitled', artist: 'Unknown artist' });
+  expect(await search('music')).toMatchObject({ songs: [song], known: 1 });
+});
+
 test('folders are searched four levels deep, without what is hidden', async () => {
   for (const name of ['a.mp3', '1/2/3/4/b.FLAC', '1/2/3/4/5/c.mp3', '.hidden/d.mp3', '.e.mp3', 'f.txt']) {
     file(join('music', name));

@@ -1,5 +1,6 @@
 import { constants, copyFile, open, readdir, rm, stat } from 'node:fs/promises';
 import { basename, extname, join, parse } from 'node:path';
+import { isNamedOnlyBy } from '../../server/local/own-names';
 import { makeSubfolder } from '../../server/make-folder';
 import { moveIntoPlace } from '../../server/move-into-place';
 import {
@@ -53,7 +54,7 @@ export async function audioFilesIn(
 
 async function isInLibrary(path: string, size: number, library: string): Promise<boolean> {
   const song = songOf(await copyOf(path, size, library));
-  return song !== undefined && !song.isRemoved;
+  return song !== undefined && !song.isRemoved && !isNamedOnlyBy(parse(path).name, song);
 }
 
 /** Copies the files that are audio into the library folder, and tells of each what became of it. */

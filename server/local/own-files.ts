@@ -18,7 +18,15 @@ import {
 } from './library-index';
 import { readMissedTags } from './missed-tags';
 import { dropLocalCover, localCoverPath, queueLocalCovers } from './own-covers';
-import { findNames, type IsNumbered, namesFrom, trackNumbers, UNKNOWN, UNTITLED } from './own-names';
+import {
+  findNames,
+  type IsNumbered,
+  isNamedOnlyBy,
+  namesFrom,
+  trackNumbers,
+  UNKNOWN,
+  UNTITLED,
+} from './own-names';
 import { byAlbum, readTags, type Tagged } from './tags';
 
 /** Answers the listener's own songs, newest first; covers still to be found appear in a later answer. */
@@ -103,9 +111,9 @@ async function copyFrom({ id, file, name, ext }: Fields): Promise<Copy | null> {
   };
 }
 
-function isNew({ id }: Copy): boolean {
+function isNew({ id, name }: Copy): boolean {
   const song = libraryIndex.get(id);
-  return !song || song.isRemoved === true;
+  return !song || song.isRemoved === true || isNamedOnlyBy(name, song);
 }
 
 function nameCopies(tagged: Tagged<Copy>[], isNumbered: IsNumbered): LibraryItem[] {

@@ -55,6 +55,15 @@ export function namesFrom(
   return { title: rest.join(' - ').trim() || name, artist: artist.trim() || UNKNOWN };
 }
 
+/** For a song whose list was lost and whose copy has no tags: only the file that it came from still tells its name. */
+export function isNamedOnlyBy(fileName: string, song: LibraryItem): boolean {
+  return isNameless(song) && !isNameless(namesFrom(fileName));
+}
+
+function isNameless({ title, artist }: Pick<LibraryItem, 'title' | 'artist'>): boolean {
+  return title === UNTITLED && artist === UNKNOWN;
+}
+
 let search: Promise<void> | undefined;
 
 /** Names the songs whose list was lost. Never fails. */

@@ -140,6 +140,11 @@ test.runIf(inWorld)('a damaged list is made anew from the songs that are there',
   await stopServer();
   await openServer();
   expect(byId(await list())).toMatchObject(songs);
+
+  // Without tags, a song has its name back once its file is added again.
+  const items = songs.map(({ id }) => ({ id, file: `${id}.opus`, ext: 'opus', name: 'Ida - Low Water' }));
+  expect(await post('/api/library-add', { items })).toMatchObject({ count: 1 });
+  expect(byId(await list())).toMatchObject([songs[0], { title: 'Low Water', artist: 'Ida', duration: 2 }]);
   for (const { id } of songs) await post('/api/library-remove', { id });
   rmSync(path.join(core.libraryDir, 'notes.opus'));
 });
