@@ -6,7 +6,8 @@ import { core, setUpCore } from '../core';
 import { libraryIndex } from './library-index';
 import { localCoverPath, queueLocalCovers } from './own-covers';
 
-vi.mock('../pictures/online-cover', () => ({ fetchOnlineCover: async () => null }));
+const fetchOnlineCover = vi.hoisted(() => vi.fn(async (_song: { title: string }) => null));
+vi.mock('../pictures/online-cover', () => ({ fetchOnlineCover }));
 
 const home = mkdtempSync(path.join(tmpdir(), 'selvo-covers-'));
 beforeAll(() => setUpCore({ dataDir: home }));
@@ -41,4 +42,15 @@ test('a cover that ffmpeg can’t make smaller is taken as it is, unless it woul
   const isThere = (id: string) => existsSync(localCoverPath(id) ?? '');
   await vi.waitFor(() => expect(isThere('usual')).toBe(true), { timeout: 20_000 });
   expect(isThere('vast')).toBe(false);
+});
+
+test('the store is asked for the cover of a song by its name, and not for one without', async () => {
+  for (const title of ['Untitled', 'Salt']) {
+    const song = { id: title, file: `${title}.mp3`, ext: 'mp3', title, artist: 'Unknown artist' };
+    libraryIndex.set(title, { ...song, duration: 1, addedAt: 1 });
+  }
+  queueLocalCovers(['Untitled', 'Salt']);
+  const asked = () => fetchOnlineCover.mock.calls.map(([{ title }]) => title);
+  await vi.waitFor(() => expect(asked()).toContain('Salt'), { timeout: 20_000 });
+  expect(asked()).not.toContain('Untitled');
 });

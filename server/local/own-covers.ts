@@ -11,6 +11,7 @@ import { fetchOnlineCover } from '../pictures/online-cover';
 import { MIN_PICTURE_BYTES, sendPicture, storePicture } from '../pictures/picture-files';
 import { sizeOf } from '../songs/song-cache';
 import { type LibraryItem, libraryIndex } from './library-index';
+import { isNameless } from './own-names';
 import { pictureIn } from './tags';
 
 /** Covers of the listener's own songs: the picture inside the file, or else the one in the iTunes store. */
@@ -95,6 +96,8 @@ async function extractEmbeddedCover(song: string, cover: string): Promise<boolea
 }
 
 async function findOnline(item: LibraryItem, cover: string): Promise<void> {
+  // The store has many a song that is called "Untitled".
+  if (isNameless(item)) return;
   const pause = lastOnlineCoverLookup + SEARCH_PAUSE_MS - Date.now();
   if (pause > 0) await wait(pause, undefined, { ref: false });
   lastOnlineCoverLookup = Date.now();

@@ -60,7 +60,7 @@ export function isNamedOnlyBy(fileName: string, song: LibraryItem): boolean {
   return isNameless(song) && !isNameless(namesFrom(fileName));
 }
 
-function isNameless({ title, artist }: Pick<LibraryItem, 'title' | 'artist'>): boolean {
+export function isNameless({ title, artist }: Pick<LibraryItem, 'title' | 'artist'>): boolean {
   return title === UNTITLED && artist === UNKNOWN;
 }
 
