@@ -20,7 +20,8 @@ export function setUpFileDialogs(): void {
   let lastImport: Promise<unknown> = Promise.resolve();
   const importInTurn = (paths: string[]) => {
     const imported = lastImport.then(() => importAudioFiles(paths, libraryDir()));
-    lastImport = imported.catch(() => {});
+    // The page that would tell of it may be gone.
+    lastImport = imported.catch((error) => logError('Audio files could not be imported', error));
     return imported;
   };
   const importFolders = async () => {
