@@ -3,6 +3,8 @@
 import { dayKey, emptyDay, isActiveDay, type ListenDay, type ListenDb } from './listen-db';
 
 const DAY_MS = 86_400_000;
+/** What songs without a name add up to. It has the colon of a song's key, and no song has this one. */
+const NAMELESS = ':';
 
 /** Changes the database in place, and answers whether it did. */
 export function foldOldDays(db: ListenDb, keepDays: number, now: number): boolean {
@@ -17,6 +19,29 @@ export function foldOldDays(db: ListenDb, keepDays: number, now: number): boolea
   const unheard = Object.keys(db.tracks).filter((key) => !heard.has(key));
   for (const key of unheard) delete db.tracks[key];
   return oldDays.length + unheard.length > 0;
+}
+
+/**
+ * Brings a database that is longer than so many characters down to them: songs that were heard only in folded days
+ * lose their names, the least played first. Their plays and seconds stay in the totals. Answers whether any did.
+ */
+export function forgetRarest(db: ListenDb, mostChars: number): boolean {
+  const { old, days, tracks } = db;
+  let excess = JSON.stringify(db).length - mostChars;
+  if (!old || excess <= 0) return false;
+  const heardSince = new Set(Object.values(days).flatMap(({ k }) => Object.keys(k)));
+  const rarest = Object.entries(old.k)
+    .filter(([key]) => key !== NAMELESS && !heardSince.has(key))
+    .sort(([, [plays]], [, [more]]) => plays - more);
+  for (const [key, [plays, seconds]] of rarest) {
+    if (excess <= 0) break;
+    excess -= JSON.stringify({ [key]: old.k[key], [`${key} `]: tracks[key] }).length;
+    const [before, secondsBefore] = old.k[NAMELESS] ?? [0, 0];
+    old.k[NAMELESS] = [before + plays, secondsBefore + seconds];
+    delete old.k[key];
+    delete tracks[key];
+  }
+  return rarest.length > 0;
 }
 
 function foldDay(db: ListenDb, day: ListenDay): void {

@@ -7,6 +7,8 @@ import { el } from '../../shell/elements';
 import { emit, on } from '../../shell/events';
 import { noteSongStart, togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
+import { installProfiles } from '../../shell/storage/profiles';
+import { guardStorage } from '../../shell/storage/storage-guard';
 import { setUpEncore } from './set-up';
 import { own, saveListens, stats, takeListenDbsFrom, topSongs } from './statistics';
 import { forgetLoaded, importHistory } from './store';
@@ -195,6 +197,29 @@ test('the History is taken in once, on its own days and hours', () => {
   forgetLoaded();
   importHistory(history);
   expect(own().days).toEqual({ '2026-03-05': { k: { 'youtube:a': [1, 0] }, h: [...Array(23).fill(0), 1] } });
+});
+
+test('a storage that songs of years ago have filled takes a like again, and the totals stay', () => {
+  installProfiles();
+  const write = localStorage.setItem.bind(localStorage);
+  const lengthOf = (key: string) => localStorage.getItem(key)?.length ?? 0;
+  localStorage.setItem = (key, text) => {
+    const other = key === LISTENS_KEY ? 'varnoli_favorites' : LISTENS_KEY;
+    if (text.length + lengthOf(other) > 2_000_000) throw new DOMException('full', 'QuotaExceededError');
+    write(key, text);
+  };
+  guardStorage();
+  const keys = Array.from({ length: 500 }, (_, index) => `youtube:song${index}`);
+  const tracks = Object.fromEntries(keys.map((key) => [key, { t: key, th: `https://${'x'.repeat(3700)}` }]));
+  const k = Object.fromEntries(keys.map((key, index) => [key, [index ? 1 : 9, 60]]));
+  localStorage.setItem(LISTENS_KEY, JSON.stringify({ v: 1, tracks, days: {}, old: { k, days: 200 } }));
+  const { plays, minutes } = stats('all');
+
+  const likes = 'x'.repeat(200_000);
+  localStorage.setItem('varnoli_favorites', likes);
+  expect(localStorage.getItem('varnoli_favorites')).toBe(likes);
+  forgetLoaded();
+  expect(stats('all')).toMatchObject({ plays, minutes, days: 200, songs: { 0: { key: keys[0], plays: 9 } } });
 });
 
 test.each([

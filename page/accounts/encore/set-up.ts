@@ -9,12 +9,10 @@ import { drawCardSoon } from './card';
 import { countListens } from './listening';
 import { openEncore } from './open';
 import { refresh, saveListens } from './statistics';
-import { compact, forgetLoaded, importHistory } from './store';
-
-const DAYS_KEPT_WHEN_FULL = 90;
+import { forgetLoaded, importHistory, makeRoom } from './store';
 
 export function setUpEncore(): void {
-  whenStorageIsFull(() => compact(DAYS_KEPT_WHEN_FULL));
+  whenStorageIsFull(makeRoom);
   whenReloaded([LISTENS_KEY], () => {
     forgetLoaded();
     importHistory(state.history);
