@@ -33,14 +33,20 @@ export function snapshotOf(lists: Lists, categories: readonly Category[] = CATEG
   return snapshot;
 }
 
-/** One device's changes, oldest first, as one snapshot. Of an item that comes twice the reader keeps the last. */
+/** One device's changes, oldest first, as one snapshot. Of an item that changed more than once, only the last counts. */
 export function joinSnapshots(snapshots: readonly Snapshot[]): Snapshot {
   const joined: Snapshot = { v: 1 };
   for (const category of CATEGORIES) {
+    const lists = new Map<string, Map<string, Sent>>();
     for (const [name, items] of snapshots.flatMap((snapshot) => Object.entries(snapshot[category] ?? {}))) {
-      joined[category] ??= {};
-      joined[category][name] = (joined[category][name] ?? []).concat(items);
+      const latest = lists.get(name) ?? new Map<string, Sent>();
+      for (const item of items) latest.set(item[0], item);
+      lists.set(name, latest);
     }
+    if (!lists.size) continue;
+    joined[category] = Object.fromEntries(
+      Array.from(lists, ([name, latest]) => [name, [...latest.values()]]),
+    );
   }
   return joined;
 }

@@ -44,3 +44,15 @@ test('a device that has lost its stamps asks for everything again', () => {
   localStorage.removeItem('plovik_sync_state');
   expect(new AccountProgress().rev).toBe(0);
 });
+
+test('what changes for days while the account can’t be reached waits as it is now, not as it ever was', async () => {
+  const progress = new AccountProgress();
+  for (const part of [...(await progress.take())]) progress.noteExchange(part, undefined, 1);
+  progress.putBack();
+  for (const at of [1, 2, 3]) {
+    progress.note({ v: 1, history: { listens: [['here', at, at, `heard ${at}`, at, 0]] } });
+    await progress.take();
+    progress.putBack();
+  }
+  expect(await progress.take()).toEqual([{ v: 1, history: { listens: [['here', 3, 3, 'heard 3', 3, 0]] } }]);
+});
