@@ -8,6 +8,7 @@ import { emit } from '../../shell/events';
 import { cleanSongs, storeSongs } from '../../shell/storage/stored-songs';
 import { isBlocked } from '../blocks/blocks';
 import { computeTasteProfile, recommend } from './recommendations';
+import type { TasteProfile } from './taste-profile';
 
 export interface DailyMix {
   id: string;
@@ -62,7 +63,10 @@ export function mixesUnderWay(): Readonly<Run> | null {
 
 export function planDailyMixes() {
   const [day, profile] = [localDay(), computeTasteProfile(MIX_SEEDS)];
-  return { day, profile, plans: planMixes(profile.seeds, { day, normalize: normalizeArtistName }) };
+  const plan = ({ seeds }: TasteProfile) => planMixes(seeds, { day, normalize: normalizeArtistName });
+  const plans = plan(profile);
+  // A few whole albums that were liked lately take up all of these places, however many artists stand behind them.
+  return { day, profile, plans: plans.length ? plans : plan(computeTasteProfile(Number.POSITIVE_INFINITY)) };
 }
 
 /**

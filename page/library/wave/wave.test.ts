@@ -10,7 +10,13 @@ import { replaceFavorites } from '../../shell/favorites/favorites';
 import { noteSongStart, togglePrivateSession } from '../../shell/private-session';
 import { createState, state } from '../../shell/state';
 import { toggleBlockArtist } from '../blocks/blocks';
-import { areMixesDue, dropMixesUnderWay, generateDailyMixes, readDailyMixes } from './daily-mixes';
+import {
+  areMixesDue,
+  dropMixesUnderWay,
+  generateDailyMixes,
+  planDailyMixes,
+  readDailyMixes,
+} from './daily-mixes';
 import { dropBlockedFromWave, loadWave, wave } from './wave-list';
 import { extendMyWaveQueue, playWave } from './wave-queue';
 import { getWaveAvoid, recordWaveSkip } from './wave-skips';
@@ -142,6 +148,16 @@ test('Play wave passes over what a private session has heard, which is written n
   togglePrivateSession();
   expect(vi.mocked(playList).mock.lastCall?.[0].songs[0]).toEqual(song('P1'));
   expect([state.history, JSON.stringify(localStorage)]).toEqual([[], expect.not.stringContaining('P0')]);
+});
+
+test('whoever likes whole albums has mixes too', () => {
+  const albums = ['New', 'Newer', 'Newest'].flatMap((artist) =>
+    songs(14, artist).map((one) => ({ ...one, artist })),
+  );
+  replaceFavorites(albums);
+  expect(planDailyMixes().plans).toEqual([]);
+  replaceFavorites([...albums, song('Old'), song('Older')]);
+  expect(planDailyMixes().plans).toHaveLength(2);
 });
 
 test('mixes that a full storage refuses still count as those of today', async () => {
