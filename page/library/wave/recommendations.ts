@@ -17,6 +17,8 @@ interface Wish {
   /** In place of the profile's own. */
   seeds?: readonly TasteSeed[];
   refresh?: boolean;
+  /** In place of all that the listener has turned away. */
+  avoid?: ReturnType<typeof getWaveAvoid>;
 }
 
 const HISTORY_SENT = 30;
@@ -31,6 +33,7 @@ export function computeTasteProfile(maxSeeds = 8): TasteProfile {
 /** No songs where there are none; rejects where nobody could be asked. */
 export async function recommend(wish: Wish): Promise<Track[]> {
   const { limit, profile = computeTasteProfile(), seeds = profile.seeds, refresh } = wish;
+  const { avoid = getWaveAvoid() } = wish;
   const answer = await api('POST /api/vibe', {
     body: {
       history: state.history.slice(0, HISTORY_SENT),
@@ -39,7 +42,7 @@ export async function recommend(wish: Wish): Promise<Track[]> {
       limit,
       clientProfile: profile,
       seeds,
-      avoid: getWaveAvoid(),
+      avoid,
       ...(refresh && { refresh }),
     },
   });

@@ -9,6 +9,7 @@ import { Tm, translateIfKnown } from '../../shell/words';
 import { isBlocked } from '../blocks/blocks';
 import { computeTasteProfile, newSongs, recommendForWave } from './recommendations';
 import { freshWave, isWaveOutgrown, loadWave, SONGS_TO_TUNE, wave } from './wave-list';
+import { getWaveAvoid } from './wave-skips';
 
 const TOP_UP_SONGS = 8;
 /** About three hours. Kept from all that it ever played, My Wave would fall silent within a day. */
@@ -52,7 +53,13 @@ export function playAsWave(songs: readonly Track[], from: number): void {
 
 export async function extendMyWaveQueue(): Promise<boolean> {
   const run = queueRun();
-  const found = await recommendForWave({ limit: TOP_UP_SONGS });
+  if (run.append(await findMore())) return true;
+  // Whoever likes little has skipped nearly all of it some day. In silence no further skip would ever end that.
+  return !run.signal.aborted && run.append(await findMore(getWaveAvoid([])));
+}
+
+async function findMore(avoid = getWaveAvoid()): Promise<Track[]> {
+  const found = await recommendForWave({ limit: TOP_UP_SONGS, avoid });
   const latest = state.queue.slice(-SONGS_APART);
-  return run.append(newSongs(found, latest).filter((song) => !isBlocked(song)));
+  return newSongs(found, latest).filter((song) => !isBlocked(song));
 }

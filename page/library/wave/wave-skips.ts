@@ -30,8 +30,7 @@ export function recordWaveSkip({ artist, title }: Pick<Track, 'artist' | 'title'
   localStorage.setItem(WAVE_SKIPS_KEY, JSON.stringify([...getWaveSkips(), skip].slice(-MAX_SKIPS)));
 }
 
-export function getWaveAvoid(): { keys: string[]; artists: string[] } {
-  const skips = getWaveSkips();
+export function getWaveAvoid(skips = getWaveSkips()): { keys: string[]; artists: string[] } {
   const disliked = feedbackAvoid(getMixFeedback());
   const blocks = getBlocks();
   const keys = [

@@ -74,6 +74,20 @@ test('after hours of My Wave a song may come again, and the music goes on', asyn
   expect(state.queue.slice(60).map(({ title }) => title)).toEqual(['S2']);
 });
 
+test('skips that leave nothing to play end no music; what is blocked stays away', async () => {
+  for (const title of ['One', 'Two', 'Three']) recordWaveSkip(song(title, 'Kestrel'));
+  toggleBlockArtist('Wren');
+  beginList([song('Known')], 0, 'wave', extendMyWaveQueue);
+  answers([]);
+  answers([song('Four', 'Kestrel')]);
+  expect(await queueRun().more?.()).toBe(true);
+  const avoiding = (artists: string[]) => ({
+    body: expect.objectContaining({ avoid: expect.objectContaining({ artists }) }),
+  });
+  expect(api).toHaveBeenNthCalledWith(1, 'POST /api/vibe', avoiding(['Kestrel', 'Wren']));
+  expect(api).toHaveBeenNthCalledWith(2, 'POST /api/vibe', avoiding(['Wren']));
+});
+
 test.each(['list', 'wave'] as const)(
   'a top-up that arrives after My Wave gave way to a %s is dropped',
   async (next) => {
