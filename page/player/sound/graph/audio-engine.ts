@@ -66,6 +66,7 @@ export class PlovikAudioEngine {
       }
       this.graph?.rack.applyHqParams(this.hqSettings);
       this.applySettings();
+      this._applyMasterVolume();
       this.setOutput(this.output);
     }
     if (element.paused) this.suspendAudioContextDebounced();
@@ -98,7 +99,7 @@ export class PlovikAudioEngine {
     this.graph?.rack.applyHqParams(settings);
   }
 
-  /** Heard from the next `applySettings` on. */
+  /** Heard from the next `setVolume` and `applySettings` on. */
   setAudioSettings(settings: AudioSettings): void {
     this.audioSettings = structuredClone(settings);
   }
@@ -130,7 +131,6 @@ export class PlovikAudioEngine {
       element.playbackRate = rate;
     }
     this.graph?.rack.apply(this.audioSettings, this.hqEnabled);
-    this._applyMasterVolume();
   }
 
   _applyMasterVolume(): void {
