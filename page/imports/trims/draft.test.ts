@@ -11,6 +11,7 @@ test('a pick begun before the length was known keeps what was moved, and an unto
   const draft = draftOf(null, 180);
   expect(withLength(withEdgeAt(draft, 'start', 20), 362)).toEqual({ start: 20, end: 362, dur: 362 });
   expect(withLength(withEdgeAt(draft, 'end', 60), 362)).toEqual({ start: 0, end: 60, dur: 362 });
+  expect(withLength(draft, 180), 'a pick that nobody has touched').toBe(draft);
 });
 
 test.each<[Edge, string, boolean, number]>([

@@ -28,6 +28,7 @@ export function draftOf(trim: TrackTrim | null, dur: number): TrimDraft {
 
 /** For a length that becomes known only now. An end that nobody has moved stays the song's own. */
 export function withLength(draft: TrimDraft, dur: number): TrimDraft {
+  if (dur === draft.dur) return draft;
   return draftOf({ ...draft, end: draft.end === draft.dur ? dur : draft.end }, dur);
 }
 
