@@ -936,17 +936,25 @@ test('"For this track only" stays on while a chart song is being found', async (
   expect(state.audioSettings.speed).toBe(1);
 });
 
-test('a cover that was taken back stays away when the song starts from the charts again', async () => {
+test('a cover or speed that was taken back stays away when the song starts from the charts again', async () => {
   server.answers['/api/search'] = () => ({ success: true, tracks: [song('gust0000000', { title: 'Gust' })] });
   const url = 'https://www.youtube.com/results?search_query=Gust';
   const charted = () => song('dz_4', { title: 'Gust', url, searchQuery: 'Band Gust' });
   setTrackArt(charted(), { cover: 'https://covers.example/own.jpg' });
+  localStorage.setItem('plovik_track_audio', JSON.stringify({ 'youtube:dz_4': { speed: 1.5 } }));
+  document.body.innerHTML = '<button id="toggle-track-audio"></button>';
+  setupTrackAudio();
+  window.dispatchEvent(new StorageEvent('storage'));
   const covers: (string | undefined)[] = [];
+  const speeds: number[] = [];
   for (const start of [charted(), song('other'), charted()]) {
     void playTrack(start);
     await hear();
     covers.push(getTrackArt(state.currentTrack).cover);
+    speeds.push(effectiveAudioSettings().speed);
     setTrackArt(state.currentTrack, { cover: null });
+    if (speeds.length === 1) document.getElementById('toggle-track-audio')?.click();
   }
   expect(covers).toEqual(['https://covers.example/own.jpg', undefined, undefined]);
+  expect(speeds).toEqual([1.5, 1, 1]);
 });
