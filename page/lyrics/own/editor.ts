@@ -2,6 +2,7 @@
 
 import { closeModal, onBackdropClick, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
+import { on } from '../../shell/events';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { showArtistName, showName } from '../../shell/widgets/show-name';
@@ -74,6 +75,11 @@ function settleCustomLyrics(): void {
 }
 
 export function setUpLyricsEditor(): void {
+  // What was typed goes with the song.
+  on('plovik:song-renamed', ({ track, before }) => {
+    if (customLyricsFor && keyOf(customLyricsFor) === keyOf(songName(before)))
+      customLyricsFor = songName(track);
+  });
   byId('btn-add-custom-lyrics')?.addEventListener('click', openCustomLyricsEditor);
   byId('btn-save-custom-lyrics')?.addEventListener('click', () => void saveCustomLyrics());
   byId('btn-cancel-custom-lyrics')?.addEventListener('click', settleCustomLyrics);
