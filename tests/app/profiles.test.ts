@@ -92,6 +92,7 @@ describe.runIf(inWorld)('profiles', () => {
     // In a small window the question's own "Delete" comes to lie under the second click.
     await page.setViewportSize({ width: 560, height: 500 });
     await page.getByRole('button', { name: 'Delete "Léa"' }).dblclick();
+    await page.locator('.modal-backdrop.visible', { hasText: 'Léa' }).waitFor();
     await press('Delete');
     expect(await readToast(page, 'Léa')).toBe('Profile "Léa" deleted');
     await expect.poll(logouts).toBeGreaterThan(before);
