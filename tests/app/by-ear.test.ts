@@ -120,6 +120,8 @@ describe.runIf(inWorld)('without a mouse and without looking', () => {
     await press('Enter');
     const focusedView = () => page.evaluate(() => document.activeElement?.closest('.view')?.id);
     await expect.poll(focusedView).toBe('view-discover');
+    // It waits until the message before it has left.
+    await page.getByText('Playlist deleted').waitFor();
     await press('Tab');
     expect(await focused()).toBe('button "Undo"');
     await press('Space');
