@@ -34,7 +34,7 @@ export async function choose(page: Page, mode: 'auto' | 'dark' | 'light'): Promi
   await page.locator(`[data-theme-mode="${mode}"]`).click();
 }
 
-/** The cover's colours have come, and nothing fades any more. */
+/** The cover's colours have come, nothing fades any more, and no message is about to leave. */
 const settled = (page: Page) =>
   page.waitForFunction(() => {
     const { accent } = JSON.parse(localStorage.getItem('selvo_music_look_now') ?? '{}');
@@ -43,7 +43,8 @@ const settled = (page: Page) =>
     const fades =
       document.documentElement.classList.contains('theme-vt') ||
       document.getAnimations().some(({ effect }) => effect?.getComputedTiming().endTime !== Infinity);
-    return !fades && (!follows || accent === cover);
+    const isTold = document.querySelector('.plovik-toast') !== null;
+    return !fades && !isTold && (!follows || accent === cover);
   });
 
 async function expectReadable(page: Page): Promise<void> {
