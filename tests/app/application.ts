@@ -5,7 +5,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core';
+import { type Browser, type CDPSession, chromium, type Locator, type Page } from 'playwright-core';
 import { type Command, programIn, standInProgram } from '../../scripts/electron';
 import { launched } from './launched';
 
@@ -201,6 +201,12 @@ export class Application {
 export async function goToStep(page: Page, step: number): Promise<void> {
   await page.locator(`#step-${step - 1} [data-go="${step}"]`).click();
   await page.locator(`#step-${step}:not(.hidden, .enter-right)`).waitFor();
+}
+
+/** Presses Enter on what may only just be coming: hidden, it would leave the focus and the key to something else. */
+export async function pressEnterOn(control: Locator): Promise<void> {
+  await control.waitFor();
+  await control.press('Enter');
 }
 
 /** Loads the music page anew, for whoever goes on with the pointer. */

@@ -4,7 +4,7 @@ import type { Track } from '../../shared/track';
 import type { Upload } from '../world/catalogue';
 import { lyricsOf } from '../world/catalogue/lyrics';
 import { inWorld } from '../world/control';
-import { Application } from './application';
+import { Application, pressEnterOn } from './application';
 import { storeList } from './lists';
 import { ScreenReader } from './screen-reader';
 import { sungSongs } from './singer';
@@ -141,12 +141,13 @@ describe.runIf(inWorld)('without a mouse and without looking', () => {
   });
 
   test('what is chosen in Settings is read with its name', async () => {
-    await page.locator('#nav-settings').press('Enter');
-    await page.locator('.settings-nav-btn[data-cat="interface"]').press('Enter');
+    const enter = (selector: string) => pressEnterOn(page.locator(selector));
+    await enter('#nav-settings');
+    await enter('.settings-nav-btn[data-cat="interface"]');
     await reader.tabTo('button "Position of searchbar Middle"');
     expect(await reader.read('group', 'Interface font')).toContain('Selvo');
-    await page.locator('#btn-settings-back').press('Enter');
-    await page.locator('.settings-nav-btn[data-cat="integrations"]').press('Enter');
+    await enter('#btn-settings-back');
+    await enter('.settings-nav-btn[data-cat="integrations"]');
     await reader.tabTo('button "Import", Spotify');
   });
 });

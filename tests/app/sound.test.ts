@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { inWorld, world } from '../world/control';
-import { Application } from './application';
+import { Application, pressEnterOn } from './application';
 import { Ear } from './ear';
 
 /** The world's songs play at −12 to −17 dB. */
@@ -168,7 +168,7 @@ describe.runIf(inWorld)('the sound', () => {
   });
 
   test('a preset is saved, renamed and deleted without a mouse', async () => {
-    const enter = (selector: string) => page.locator(selector).press('Enter');
+    const enter = (selector: string) => pressEnterOn(page.locator(selector));
     const focused = () =>
       page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
     await enter('#btn-toggle-presets-drawer');
