@@ -97,8 +97,8 @@ test('one press that arrives on two ways counts once', () => {
   audio.src = 'https://media.example/a';
   audio.readyState = 4;
   const at = vi.spyOn(performance, 'now');
-  const press = (ms: number, command: string) => {
-    at.mockReturnValue(1e6 + ms);
+  const press = (ms: number, command: string, took = 0) => {
+    at.mockReturnValueOnce(1e6 + ms).mockReturnValue(1e6 + ms + took);
     audio.currentTime = 100;
     handleMediaCommand(command);
     return audio.currentTime === 0;
@@ -109,6 +109,7 @@ test('one press that arrives on two ways counts once', () => {
     true,
     false,
   ]);
+  expect([press(1000, 'prev', 500), press(1501, 'prev')]).toEqual([true, false]);
   at.mockRestore();
 });
 

@@ -49,6 +49,8 @@ export function handleMediaCommand(command: string): void {
   else if ((command === 'pause' || command === 'stop') && isOn) pauseSmooth();
   else if (command === 'next') playNext();
   else if (command === 'prev') playPrev();
+  // Where the next song was long in coming, the press's other way had to wait for it.
+  last.at = performance.now();
 }
 
 /** Some systems forget the handlers when a song is unloaded for the next: register them with every song. */
