@@ -26,6 +26,8 @@ const settled = () => vi.waitUntil(() => !syncStatus().isBusy, { timeout: 15_000
 
 beforeAll(async () => {
   createState();
+  // The button in Settings can be there sooner.
+  syncNow();
   startAccountSync();
   await settled();
 });

@@ -16,8 +16,8 @@ import { warn } from './warn';
 const AFTER_CHANGE_MS = 2000;
 const EVERY_MS = 5 * 60_000;
 
-/** Of the open sign-in, or the last one. */
-let progress: AccountProgress;
+/** Of the open sign-in, or the last one. None until the sync is set going, which begins with an exchange. */
+let progress: AccountProgress | undefined;
 let isRunning = false;
 let isAskedAgain = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -30,7 +30,7 @@ export function startAccountSync(): void {
     syncNow();
   });
   on('selvo:playlists-unlimited', () => {
-    progress.startOver();
+    progress?.startOver();
     syncNow();
   });
   window.addEventListener('online', syncNow);
@@ -50,7 +50,7 @@ export function syncNow(): void {
 
 async function syncWhileAsked(): Promise<void> {
   isRunning = true;
-  while (isAskedAgain && isSyncing() && signedInAccount()) {
+  while (progress && isAskedAgain && isSyncing() && signedInAccount()) {
     isAskedAgain = false;
     setSyncStatus({ isBusy: true, failure: '', waiting: progress.waiting });
     const failure = await exchange(progress).catch((error) => {
@@ -117,6 +117,6 @@ function isStill(own: AccountProgress): boolean {
 
 function noteChanges(snapshot: Snapshot, from: string | null): void {
   if (from === ACCOUNT || !signedInAccount()) return;
-  progress.note(snapshot);
+  progress?.note(snapshot);
   timer ??= setTimeout(syncNow, AFTER_CHANGE_MS);
 }
