@@ -161,6 +161,8 @@ describe.runIf(inWorld)('axe-core finds no serious fault', () => {
         else await page.evaluate((id) => window.PlovikCore?.openModal(document.getElementById(id)), id);
         await checkDialog(`#${id}.visible`);
       }
+      // Tapping along began the song, and the next one may have no lyrics.
+      await page.evaluate(() => window.SelvoMusicCommand?.('pause'));
       expectNoFaults();
     });
 

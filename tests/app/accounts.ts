@@ -64,7 +64,8 @@ export async function signIn(page: Page, user: string): Promise<void> {
 
 export async function signOut(page: Page): Promise<void> {
   await openCategory(page, 'sync');
-  await page.locator('#btn-account-sign-out').click();
+  // Without the pointer: the rows are drawn anew whenever the account has news.
+  await page.locator('#btn-account-sign-out').dispatchEvent('click');
   await page.locator('#account-user').waitFor();
 }
 

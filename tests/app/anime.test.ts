@@ -278,6 +278,6 @@ describe.runIf(inWorld)('the anime universe', () => {
     expect(left()).toHaveLength(2);
     await page.evaluate(() => window.hostAPI?.forgetSites('default'));
     expect(left()).toEqual([]);
-    expect(await listOnSite()).toEqual(FOUR);
+    await expect.poll(listOnSite).toEqual(FOUR);
   });
 });

@@ -58,6 +58,7 @@ describe.runIf(inWorld)('without a mouse and without looking', () => {
     await press('Space');
     await expect.poll(focused).toContain('button "Play"');
 
+    await page.locator('#lyrics-container .lyric-line').first().waitFor({ state: 'attached' });
     await reader.tabTo('Now playing & lyrics');
     await press('Enter');
     expect(await focused()).toBe('region "Lyrics"');
@@ -72,6 +73,7 @@ describe.runIf(inWorld)('without a mouse and without looking', () => {
     const [first, second] = openSongs();
     await storeList(page, 'varnoli_favorites', [first, second] as Track[]);
     await page.locator('#nav-favorites').press('Enter');
+    await page.locator('#view-favorites.active').waitFor();
     for (const next of [` ${second?.title} , `, 'No favourites yet']) {
       await reader.tabTo('favorite ');
       await press('Space');
@@ -84,6 +86,7 @@ describe.runIf(inWorld)('without a mouse and without looking', () => {
     const isPaused = () => page.evaluate(() => window.PlovikCore?.audio.paused);
     await storeList(page, 'varnoli_favorites', songs);
     await page.locator('#nav-favorites').press('Enter');
+    await page.locator('#view-favorites.active').waitFor();
     await reader.tabTo('textbox "Search favorites..."');
     await reader.tabTo('Select tracks', 'Shift+Tab');
     await press('Space');

@@ -100,8 +100,10 @@ describe.runIf(inWorld)('dragging', () => {
 
   test('a slow click is a click', async () => {
     const row = page.locator('#favorites-tracks-list .track-row').nth(1);
+    // It can't play, and soon gives way to the next.
+    const started = page.waitForFunction(() => window.PlovikCore?.state.currentTrack?.title === 'Song 2');
     await row.locator('.track-title').click({ delay: 600 });
-    await page.waitForFunction(() => window.PlovikCore?.state.currentTrack?.title === 'Song 2');
+    await started;
   });
 
   test('a finger lifts a row by holding it, and a cancelled drag stores nothing', async () => {

@@ -154,6 +154,7 @@ describe.runIf(inWorld)('listening', () => {
 
   test('Previous on a restored song takes the bar back', async () => {
     await press('btn-play-pause');
+    await page.evaluate(() => window.PlovikCore?.seek(60));
     await reloadMusic(page);
     await page.getByText('1:0').first().waitFor();
     const bar = () =>

@@ -42,6 +42,11 @@ describe.runIf(inWorld)('the film universe', () => {
   const isShown = async () => (await placeOf(site)) !== null;
   const lastUniverse = () => page.evaluate(() => localStorage.getItem('selvo_last_universe'));
   const user = () => site.locator('#user').textContent();
+  const signSiteOut = async () => {
+    await page.evaluate(() => window.hostAPI?.selvoFilmSignIn(''));
+    // Until then the next browser can be taken for this one.
+    await expect.poll(() => site.isClosed()).toBe(true);
+  };
   const inSite = (code: string) => site.evaluate(code).catch(() => undefined);
   const isFilmPaused = () => inSite(`document.querySelector('video').paused`);
   const music = () =>
@@ -82,7 +87,7 @@ describe.runIf(inWorld)('the film universe', () => {
   });
 
   test('a site whose sign-in code is late shows at once, and is signed in when it comes', async () => {
-    await page.evaluate(() => window.hostAPI?.selvoFilmSignIn(''));
+    await signSiteOut();
     await world.trouble(`${MAKER}/api/account/relay`, { delay: 4000 });
     await pressTab('Culture');
     site = await sitePage(app, 'film');
@@ -95,7 +100,7 @@ describe.runIf(inWorld)('the film universe', () => {
 
   test('a code that comes while a film plays signs the site in behind it', async () => {
     const relay = `${MAKER}/api/account/relay`;
-    await page.evaluate(() => window.hostAPI?.selvoFilmSignIn(''));
+    await signSiteOut();
     await world.trouble(relay, { refused: true });
     await pressTab('Ciné');
     site = await sitePage(app, 'film');

@@ -67,7 +67,7 @@ describe.runIf(inWorld)('importing a whole library', () => {
     const likes = { tracks: liked.map(({ title, artist }) => ({ track: title, artist })) };
     const files = { 'YourLibrary.json': likes, 'Playlist1.json': { playlists: [{ name: 'Mine', items }] } };
     expect(await importFiles('Spotify', { ...files, 'Read me.json': '%PDF' })).toBe('Imported 5 tracks');
-    expect(await page.locator('#playlist-detail-title').innerText()).toBe('Mine');
+    await page.locator('#playlist-detail-title').getByText('Mine', { exact: true }).waitFor();
     expect(await importFiles('Spotify', { 'YourLibrary.json': likes })).toBe('Imported 2 tracks');
     expect(await library()).toEqual(['Favorites: 2', 'Mine: 3']);
   });

@@ -105,9 +105,10 @@ describe.runIf(inWorld)('importing a link', () => {
     ['SoundCloud', linksTo(short).soundcloud, tracksOf(short)],
   ])('%s: the uploads come as they are', async (service, link, uploads) => {
     const dialog = await openImport(page, service);
+    const told = readToast(page, `Imported ${uploads.length} tracks`);
     await pasteLink(dialog, link);
     await dialog.waitFor({ state: 'detached' });
-    await readToast(page, `Imported ${uploads.length} tracks`);
+    await told;
     expect((await newest())?.tracks.map(({ id }) => id)).toEqual(uploads.map(({ id }) => String(id)));
     expect(await page.evaluate(() => window.PlovikCore?.state.platform)).toBe('youtube');
   });

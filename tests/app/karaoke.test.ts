@@ -79,8 +79,8 @@ describe.runIf(inWorld)('the karaoke view', () => {
   });
 
   test('Escape closes the panel, then the view, and the lyrics are back in the drawer at the sung line', async () => {
-    await page.mouse.move(310, 400);
-    await page.locator('#btn-tvk-settings').click();
+    // Without the pointer, which a button that has left doesn't take.
+    await page.locator('#btn-tvk-settings').dispatchEvent('click');
     await page.locator('#tvk-font-trigger').click();
     await page.getByRole('option', { name: 'Serif' }).click();
     await page.locator('#tvk-size').fill('130');
@@ -98,7 +98,9 @@ describe.runIf(inWorld)('the karaoke view', () => {
 
   test("the drawer's button opens the view too, and a double click on its cross leaves the window open", async () => {
     await page.locator('#btn-tv-karaoke').click();
-    await page.locator('#btn-close-tv-karaoke').dblclick();
+    // Moving there brings a cross back that has left.
+    const cross = await page.locator('#btn-close-tv-karaoke').boundingBox();
+    await page.mouse.dblclick((cross?.x ?? 0) + 10, (cross?.y ?? 0) + 10);
     await view().waitFor({ state: 'hidden' });
     await page.evaluate(() => window.hostAPI?.getAppIcon());
     expect(app.hasEnded).toBe(false);

@@ -41,11 +41,10 @@ describe.runIf(inWorld)('the interface language', () => {
   const AS_THEY_ARE = ['History', 'Queue', 'Favorites', 'History', 'Shuffle', 'Queue'];
 
   /** For as long as the test lasts. */
-  const tellName = () =>
-    page.evaluate(() => {
-      window.PlovikCore?.toast('Queue');
-      document.querySelector('.plovik-toast')?.dispatchEvent(new MouseEvent('mouseenter'));
-    });
+  const tellName = async () => {
+    await page.evaluate(() => window.PlovikCore?.toast('Queue'));
+    await page.locator('.plovik-toast', { hasText: 'Queue' }).dispatchEvent('mouseenter');
+  };
 
   async function choose(language: string): Promise<void> {
     await page.locator('#nav-settings').click();

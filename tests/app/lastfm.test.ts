@@ -55,7 +55,7 @@ describe.runIf(inWorld)('scrobbling to Last.fm', () => {
       audio.playbackRate = 16;
       // The player would put its own speed back.
       Object.defineProperty(audio, 'playbackRate', { get: () => 1, set() {}, configurable: true });
-      while (audio.currentTime < audio.duration * 0.8) {
+      while (audio.currentTime < audio.duration * 0.65) {
         await new Promise((moved) => audio.addEventListener('timeupdate', moved, { once: true }));
       }
       audio.pause();

@@ -88,10 +88,11 @@ describe.runIf(inWorld)('two devices, linked without an account', () => {
   });
 
   test('a removed device is told so, and both leave the broker', async () => {
+    const told = readToast(there, 'has ended the link');
     await here.locator('.linked-device').getByRole('button', { name: 'Remove' }).click();
     await answer(here, 'Remove');
     await like(here, 3);
-    await readToast(there, 'has ended the link');
+    await told;
     await expect.poll(async () => (await world.asked(BROKER)).filter(({ end }) => !end)).toEqual([]);
     expect([await group(here), await group(there)]).toEqual([null, null]);
     expect(await liked(there)).toEqual([0, 1, 2]);

@@ -37,7 +37,10 @@ export async function storedList<Entry>(page: Page, key: string): Promise<Entry[
 /** Waits for the toast and sends it away, so that the next needn't wait. Answers its words. */
 export async function readToast(page: Page, part: string): Promise<string> {
   const toast = page.locator('.plovik-toast:not(.leaving)', { hasText: part });
-  const words = await toast.innerText();
-  await toast.dispatchEvent('click');
-  return words;
+  // In one step: between two it might leave by itself.
+  return await toast.evaluate((element: HTMLElement) => {
+    const words = element.textContent;
+    element.click();
+    return words;
+  });
 }

@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import type { Track } from '../../shared/track';
 import { inWorld } from '../world/control';
 import { Application, fitWindow, reloadMusic } from './application';
+import { readToast } from './lists';
 import { openSongs, showAsFavorites } from './songs';
 
 const [a, b] = openSongs() as [Track, Track];
@@ -32,12 +33,7 @@ describe.runIf(inWorld)('the page on a bad day', () => {
   const titles = (list: string) => page.locator(`#${list}-tracks-list .track-title`).allInnerTexts();
 
   /** Reads the next message, and sends it away. */
-  async function told(): Promise<string> {
-    const toast = page.locator('.plovik-toast:not(.leaving)');
-    const text = await toast.innerText();
-    await toast.dispatchEvent('click');
-    return text;
-  }
+  const told = () => readToast(page, '');
 
   function refusesDrops(): Promise<boolean> {
     return page.evaluate(() => {

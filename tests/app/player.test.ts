@@ -66,10 +66,11 @@ describe.runIf(inWorld)('the player', () => {
   const title = () => page.locator('#playbar-title').innerText();
   const playToEnd = () => page.locator('#scrubber-track').press('End');
   /** Later into a song the button goes back to its beginning. */
-  const playPrevious = async () => {
-    await page.locator('#scrubber-track').press('Home');
-    await press('btn-prev');
-  };
+  const playPrevious = () =>
+    page.evaluate(() => {
+      window.PlovikCore?.seek(0);
+      document.getElementById('btn-prev')?.click();
+    });
   const playUntil = (seconds: number) =>
     page.waitForFunction((from) => Number(window.PlovikCore?.audio.currentTime) > from, seconds);
 
@@ -234,10 +235,12 @@ describe.runIf(inWorld)('the player', () => {
     const cover = page.locator('#playbar-artwork');
     await cover.waitFor();
     await world.trouble('*', { silent: true });
+    // It is told once, while the cover is still awaited.
+    const told = page.getByText('Waiting for the network…').waitFor();
     await page.evaluate((track) => void window.PlovikCore?.playTrack(track, [track], 0), clicked);
     await cover.waitFor({ state: 'hidden' });
     expect(await title()).toBe(clicked.title);
-    await page.getByText('Waiting for the network…').waitFor();
+    await told;
   });
 
   test('keys and the system steer it, and programs beside it are told', async () => {
@@ -258,6 +261,10 @@ describe.runIf(inWorld)('the player', () => {
     await hear(b);
     await told({ title: b.title, isPlaying: true });
     expect(await page.evaluate(() => navigator.mediaSession.metadata?.title)).toBe(b.title);
+    await key('pause');
+    await hearNothing();
+    // Later into a song the key goes back to its beginning.
+    await page.evaluate(() => window.PlovikCore?.seek(0));
     await page.keyboard.press('Control+ArrowLeft');
     await hear(a);
 

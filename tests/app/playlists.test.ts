@@ -92,8 +92,12 @@ describe.runIf(inWorld)('playlists', () => {
   test('all of it goes to the top of the favourites, but for what is there already', async () => {
     const [one, two, three] = await titles();
     await pressInRow(rows().nth(1), '.btn-row-fav');
-    await page.locator('#btn-fav-all-playlist').click();
-    expect(await page.locator('#btn-fav-all-playlist').getAttribute('title')).toBe('2 added to favorites');
+    // In one step, since the button soon has its usual title again.
+    const said = await page.locator('#btn-fav-all-playlist').evaluate((button: HTMLElement) => {
+      button.click();
+      return button.title;
+    });
+    expect(said).toBe('2 added to favorites');
     const favorites = await page.evaluate(() => window.PlovikCore?.state.favorites.map(({ title }) => title));
     expect(favorites).toEqual([one, three, two]);
   });

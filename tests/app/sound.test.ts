@@ -111,11 +111,14 @@ describe.runIf(inWorld)('the sound', () => {
     await press('btn-play-pause');
     await ear.until(false);
     await page.locator('#scrubber-track').press('Home');
-    const atStart = await playedShare();
+    await expect.poll(playedShare).toBeLessThan(0.05);
     await seekTo(0.5);
     await expect.poll(playedShare).toBeCloseTo(0.5, 1);
-    expect(atStart).toBeLessThan(0.05);
+    const width = () =>
+      page.locator('#squiggly-canvas').evaluate((canvas: HTMLCanvasElement) => canvas.width);
+    const wide = await width();
     await page.setViewportSize({ width: 1200, height: 889 });
+    await expect.poll(width).toBeLessThan(wide);
     await expect.poll(playedShare).toBeCloseTo(0.5, 1);
   });
 

@@ -89,7 +89,8 @@ describe.runIf(inWorld)('the storage settings', () => {
 
     letGo();
     await press('Clear Selected');
-    await page.locator('#cache-card[data-look="done"]').waitFor();
+    // It closes with this look a second later.
+    await page.locator('#cache-card[data-look="done"]').waitFor({ state: 'attached' });
     await page.locator('#cache-modal').waitFor({ state: 'hidden' });
     await reads('#offline-status', '0 tracks (0 B)');
     expect(readdirSync(join(data, 'tracks'))).toEqual([]);
@@ -200,6 +201,7 @@ describe.runIf(inWorld)('the storage settings', () => {
 async function endRestarted(page: Page): Promise<void> {
   const ended = new Promise((resolve) => page.context().browser()?.once('disconnected', resolve));
   await page.evaluate(() => window.hostAPI?.setTrayOnClose(false));
-  await page.evaluate(() => window.hostAPI?.closeWindow());
+  // After the answer has left: the page that would give it ends with the window.
+  await page.evaluate(() => void setTimeout(() => window.hostAPI?.closeWindow()));
   await ended;
 }

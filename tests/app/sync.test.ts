@@ -193,10 +193,8 @@ describe.runIf(inWorld)('two devices of one account', () => {
     await sync(here, there, here);
     expect((await libraryOf(here)).playlists).toHaveLength(5);
     expect((await libraryOf(there)).playlists).toHaveLength(3);
-    expect([await status(here), await status(there)]).toEqual([
-      expect.stringMatching(/^2 playlists wait/),
-      expect.stringMatching(/^Up to date/),
-    ]);
+    await expect.poll(() => status(here)).toMatch(/^2 playlists wait/);
+    await expect.poll(() => status(there)).toMatch(/^Up to date/);
     await setPlaylists(there, ...(await storedList<object>(there, 'varnoli_playlists')).slice(0, 2));
     await sync(there, here, there);
     expect((await libraryOf(there)).playlists.at(-1)).toEqual(['Four', b.id]);
@@ -210,7 +208,7 @@ describe.runIf(inWorld)('two devices of one account', () => {
     // What the account took as a VIP's it keeps.
     await grantVip(user, null);
     await sync(here);
-    expect(await status(here)).toMatch(/^Up to date/);
+    await expect.poll(() => status(here)).toMatch(/^Up to date/);
     await grantVip(user);
   });
 

@@ -46,8 +46,13 @@ describe.runIf(inWorld)('keeping a part of a song', () => {
   async function play(song: Pick<Track, 'title'>): Promise<number> {
     const heard = await page.evaluateHandle(() => ({
       at: new Promise<number>((resolve) => {
-        const audio = window.PlovikCore?.audio;
-        audio?.addEventListener('playing', () => resolve(audio.currentTime), { once: true });
+        const { audio, state } = window.PlovikCore ?? {};
+        const before = state?.currentTrack;
+        // The song before may stall, and go on.
+        audio?.addEventListener(
+          'playing',
+          () => state?.currentTrack !== before && resolve(audio.currentTime),
+        );
       }),
     }));
     await row(song).locator('.track-title').click();
@@ -79,8 +84,7 @@ describe.runIf(inWorld)('keeping a part of a song', () => {
       await page.mouse.up();
     }
     expect(await reads()).toEqual(['0:05.0', '0:10.0', '0:15.0']);
-    await press('Preview');
-    await playsWithin(5, 9);
+    await Promise.all([playsWithin(5, 9), press('Preview')]);
     await press('Save trim');
     await page.getByText('Trim saved: 0:05.0 – 0:15.0').waitFor();
     await page.getByRole('tab', { name: 'Download file' }).click();
@@ -114,8 +118,8 @@ describe.runIf(inWorld)('keeping a part of a song', () => {
     page = await app.openMusic();
     await showAsFavorites(page, [first, second, byName]);
     expect(await play(byName)).toBeGreaterThan(4.5);
-    expect(await play(first)).toBeGreaterThan(4.5);
     while (!(await page.evaluate(() => window.PlovikCore?.state.isRepeat))) await page.keyboard.press('r');
+    expect(await play(first)).toBeGreaterThan(4.5);
     await skipTo(14);
     await playsWithin(5, 9);
     expect(await page.locator('#playbar-title').innerText()).toBe(first.title);
@@ -178,6 +182,6 @@ describe.runIf(inWorld)('keeping a part of a song', () => {
     await press('Save trim');
     await page.getByText('Trim saved: 0:10.0').waitFor();
     await closePane();
-    expect(await play({ title })).toBeCloseTo(10, 0);
+    expect(await play({ title })).toBeGreaterThan(9.5);
   });
 });

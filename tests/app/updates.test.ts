@@ -48,12 +48,14 @@ describe.runIf(inWorld)('new versions', () => {
   const state = () => readFileSync(join(app.home, 'config/SELVO/maj/state.json'), 'utf8');
   const row = (page: Page) => page.locator('#selvo-maj-row');
   const search = (page: Page) => row(page).getByRole('button', { name: 'Rechercher' }).click();
+  /** Also where the application has just done so by itself, and shows another button. */
+  const searchAnyway = (page: Page) => page.evaluate(() => window.SelvoUpdate?.check());
 
   test('a signed one is offered, and a restart brings the application back as that version', async () => {
     await publish(installed, '90.2.0');
     const page = await open();
     await row(page).getByText(`SELVO ${version}`).waitFor();
-    await search(page);
+    await searchAnyway(page);
     await row(page).getByText('SELVO 90.2.0 est prête').waitFor();
 
     // Until then, a clicked link still reaches this window, and starting the program for it counts for nothing.
@@ -89,7 +91,7 @@ describe.runIf(inWorld)('new versions', () => {
       code: "require('electron').app.once('ready', () => process.exit(7));",
     });
     const page = await open();
-    await search(page);
+    await searchAnyway(page);
     await row(page).getByText('SELVO 90.2.0 est prête').waitFor();
     await app.quit();
 
