@@ -156,6 +156,8 @@ describe.runIf(inWorld)('acting on songs', () => {
   });
 
   test('a new name goes to the song whose name was opened, wherever it stands', async () => {
+    const upload = { ...(songs[0] as Track), id: 'another-upload' };
+    await storeList(page, 'varnoli_favorites', [...songs, upload]);
     await openPlaylist(songs);
     await rows().first().locator('.track-title').click();
     await page.locator('#btn-edit-current-track').press('Enter');
@@ -173,6 +175,7 @@ describe.runIf(inWorld)('acting on songs', () => {
     ]);
     await page.locator('#nav-favorites').click();
     await expect.poll(shown).toEqual(renamed);
+    expect(titlesOf(await storedList(page, 'varnoli_favorites'))).toEqual([...renamed, 'Aurora']);
     await openFavorites(songs);
   });
 

@@ -66,6 +66,12 @@ test('an account file is read with its older keys, and its lists are cleaned', a
   });
 });
 
+test('a favorite that is stored under two uploads counts once, and both come back', () => {
+  const uploads = ['a', 'b'].map((id) => ({ id, title: 'Low Water', artist: 'Maren Oriel' }));
+  const { counts, entries } = readBackup(backupOf({ varnoli_favorites: uploads }));
+  expect([counts.favorites, entries.varnoli_favorites]).toEqual([1, JSON.stringify(uploads)]);
+});
+
 test('an account file with any one byte changed is refused', async () => {
   const whole = accountFile('{"app":"Vond","localStorage":{}}');
   for (let place = 4; place < whole.length; place++) {

@@ -6,7 +6,8 @@
 import { cleanStoredPlaylists, cleanStoredTracks, LIMITS } from '../../../shared/library/outside-songs';
 import { cleanText, isRecord } from '../../../shared/outside-values';
 import { keepingOf } from '../../../shared/storage/keeping';
-import { LIST_KEYS } from '../../shell/storage/stored-songs';
+import { dedupeFavoriteTracks } from '../../shell/favorites/same-song';
+import { cleanSongs, LIST_KEYS } from '../../shell/storage/stored-songs';
 import { isAccountFile, readAccountFile } from './account-file';
 import { Unreadable } from './unreadable';
 
@@ -85,7 +86,7 @@ export function readBackup(file: unknown): RestorePlan {
     total += key.length + text.length;
     if (total > LIMITS.totalBytes) throw new Unreadable('That backup is too big to restore');
     entries[key] = text;
-    if (Array.isArray(clean)) lengths[key] = clean.length;
+    if (Array.isArray(clean)) lengths[key] = shownOf(key, clean).length;
   }
   const counts = {
     playlists: lengths[LIST_KEYS.playlists] ?? 0,
@@ -94,6 +95,11 @@ export function readBackup(file: unknown): RestorePlan {
     keys: Object.keys(entries).length,
   };
   return { source, entries, skipped, profileName, counts };
+}
+
+/** Of a song that is stored under several uploads, the favourites show one. */
+function shownOf(key: string, list: unknown[]): readonly unknown[] {
+  return key === LIST_KEYS.favorites ? dedupeFavoriteTracks(cleanSongs(list)) : list;
 }
 
 function contentsOf(file: unknown): Pick<RestorePlan, 'source' | 'profileName'> & { stored: object } {

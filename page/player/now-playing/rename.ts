@@ -5,7 +5,7 @@ import type { Track } from '../../../shared/track';
 import { closeModal, openModal } from '../../shell/dialogs';
 import { byId } from '../../shell/elements';
 import { emit } from '../../shell/events';
-import { saveRenamedFavorites } from '../../shell/favorites/favorites';
+import { copiesOf, saveRenamedFavorites } from '../../shell/favorites/favorites';
 import { state } from '../../shell/state';
 import { saveList, tellStorageFull } from '../../shell/storage/stored-lists';
 import { showToast } from '../../shell/toasts';
@@ -35,6 +35,8 @@ function saveTrackName(): void {
   if (!edited) return;
   const track = edited;
   const before = { title: track.title, artist: track.artist };
+  // By its old name, another upload would be a second favourite from now on.
+  const copies = copiesOf(state.favorites.filter((song) => isSameId(song, track)));
   const [titleField, artistField] = fields();
   track.title = titleField?.value.trim() || T('Untitled track');
   const artist = artistField?.value.trim() || 'Unknown artist';
@@ -50,7 +52,7 @@ function saveTrackName(): void {
   if (isPlaying) updateNowPlayingUI(currentTrack);
   if (nameLike(track, state.history)) setHistory(state.history);
   if (nameLike(track, state.queue)) scheduleQueueSave();
-  const areFavoritesKept = renameInFavorites(track);
+  const areFavoritesKept = renameInFavorites(track, copies);
   const arePlaylistsKept = renameInPlaylists(track);
   emit('plovik:song-renamed', { track, before });
   if (isPlaying) sendStateToServer();
@@ -63,20 +65,24 @@ function saveTrackName(): void {
 /** Gives every copy of the song among these its name, and answers whether there is one. */
 export function nameLike(track: Track, songs: readonly Track[]): boolean {
   const copies = songs.filter((song) => isSameId(song, track));
-  for (const copy of copies) {
-    if (copy.artist !== track.artist) {
-      delete copy.artistId;
-      delete copy.leadArtist;
-    }
-    copy.title = track.title;
-    copy.artist = track.artist;
-    delete copy.needsInfo;
-  }
+  for (const copy of copies) giveName(copy, track);
   return copies.length > 0;
 }
 
-function renameInFavorites(track: Track): boolean {
-  return !nameLike(track, state.favorites) || saveRenamedFavorites();
+function giveName(copy: Track, track: Track): void {
+  if (copy.artist !== track.artist) {
+    delete copy.artistId;
+    delete copy.leadArtist;
+  }
+  copy.title = track.title;
+  copy.artist = track.artist;
+  delete copy.needsInfo;
+}
+
+function renameInFavorites(track: Track, copies: readonly Track[]): boolean {
+  if (!nameLike(track, state.favorites)) return true;
+  for (const copy of copies) giveName(copy, track);
+  return saveRenamedFavorites();
 }
 
 function renameInPlaylists(track: Track): boolean {

@@ -1,7 +1,5 @@
-import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { SongLike } from '../../../shared/songs/track-id';
-import { changeKey } from '../../../shared/songs/track-key';
 import type { Track } from '../../../shared/track';
 import { dedupeFavoriteTracks, favoriteTrackKey, isSameSong, SongIndex } from './same-song';
 
@@ -58,33 +56,14 @@ test.each<[boolean, string, SongLike, SongLike]>([
   expect(isSameSong(a, b)).toBe(same);
 });
 
-test('of one song the same copy stays on every device, whatever the order there and whoever has played it', () => {
-  const named = (id: string, title: string, duration: number) => song(title, 'Maren Oriel', duration, { id });
-  const uploads = [
-    named('b', 'Low Water', 200),
-    named('a', 'Low Water (Official Audio)', 203),
-    named('c', 'Low Water [Lyrics]', 0),
-    named('d', 'Northerly', 100),
-  ] as Track[];
-  const orders = fc.shuffledSubarray(uploads, { minLength: uploads.length });
-  fc.assert(
-    fc.property(orders, fc.constantFrom(...uploads), (order, played) => {
-      const found = { ...played };
-      changeKey(found, { id: `z${played.id}` });
-      const kept = dedupeFavoriteTracks(order.map((track) => (track === played ? found : track)));
-      expect(kept.map(({ title }) => title).sort()).toEqual(['Low Water (Official Audio)', 'Northerly']);
-    }),
-  );
-  const clean = uploads.slice(2);
-  expect(dedupeFavoriteTracks(clean)).toBe(clean);
-});
-
 test('two versions both stay beside a copy that could be either of them', () => {
   const [unknown, short, long] = [0, 200, 300].map((duration, place) =>
     song('Low Water', 'Maren Oriel', duration, { id: `${place}` }),
   ) as [Track, Track, Track];
   expect(dedupeFavoriteTracks([long, unknown, short])).toEqual([long, short]);
   expect(dedupeFavoriteTracks([unknown, short])).toEqual([unknown]);
+  const clean = [short, long];
+  expect(dedupeFavoriteTracks(clean)).toBe(clean);
 });
 
 test('a song taken out of the index is found no more, whatever became of its id', () => {
