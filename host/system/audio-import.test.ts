@@ -136,6 +136,17 @@ test('a song whose copy got another name with the music folder’s move is still
   expect(await search('music')).toMatchObject({ songs: [], known: 2 });
 });
 
+test('songs whose copies are gone are copied again, each under its own id, whichever comes first', async () => {
+  const [one, other] = twins();
+  const songs = await add(one, other);
+  for (const copy of readdirSync(library)) rmSync(join(library, copy));
+  expect((await search('music')).songs.sort()).toEqual([one, other]);
+  const again = await importAudioFiles([other, one, other], library);
+  expect(again.map((song) => 'isRestored' in song)).toEqual([true, true, false]);
+  expect(await add(one, other)).toEqual(songs);
+  expect(await search('music')).toMatchObject({ songs: [], known: 2 });
+});
+
 test('a song that has lost its name is taken in again, to be named by its file', async () => {
   const song = file('music/song.mp3');
   await add(song, file('music/01 Untitled.mp3'));

@@ -53,7 +53,14 @@ export async function audioFilesIn(
 }
 
 async function isInLibrary(path: string, size: number, library: string): Promise<boolean> {
-  const song = songOf(await copyOf(path, size, library));
+  const file = await copyOf(path, size, library);
+  const copy = await stat(join(library, file)).catch(() => null);
+  return copy?.size === size && isListed(path, file);
+}
+
+/** Whether the library has the song under a name that stays. Its copy may be gone. */
+function isListed(path: string, file: string): boolean {
+  const song = songOf(file);
   return song !== undefined && !song.isRemoved && !isNamedOnlyBy(parse(path).name, song);
 }
 
@@ -77,9 +84,11 @@ export async function importAudioFiles(
       }
       total += size;
       const file = await copyOf(path, size, library);
-      if (await copyWhole(path, join(library, file), size)) added.push(file);
+      const isNewCopy = await copyWhole(path, join(library, file), size);
+      if (isNewCopy) added.push(file);
       const id = songOf(file)?.id ?? parse(file).name;
-      answer.push({ id, file, ext: extensionOf(path), name: basename(path, extname(path)) });
+      const song = { id, file, ext: extensionOf(path), name: basename(path, extname(path)) };
+      answer.push(isNewCopy && isListed(path, file) ? { ...song, isRestored: true } : song);
     }
     return answer;
   } catch (error) {

@@ -19,11 +19,13 @@ export async function copyOf(source: string, size: number, library: string): Pro
   // After a move of the music folder a song can have another file than its id says.
   const own = libraryIndex.get(id)?.file ?? usual;
   const sound = await soundIn(source, size);
-  const other = `${idOfText(id + sound)}.${ext}`;
+  const otherId = idOfText(id + sound);
+  const other = `${otherId}.${ext}`;
   for (const file of new Set([own, usual, other])) {
     if ((await soundIn(join(library, file), size)) === sound) return file;
   }
-  return (await soundIn(join(library, own), size)) ? other : own;
+  // A song that is listed by its sound keeps its place also while its copy is gone.
+  return libraryIndex.has(otherId) || (await soundIn(join(library, own), size)) ? other : own;
 }
 
 /** The song that plays from a copy. */

@@ -83,7 +83,7 @@ async function followImport(imported: Promise<ImportedAudioFile[]>, added?: Adde
     const isPlayable = await pool(unsure, 2, measure);
     await renderLocalView();
     scheduleLocalCoverRefresh(COVER_AFTER_IMPORT_MS);
-    const { count } = answer;
+    const count = answer.count + items.filter(({ isRestored }) => isRestored).length;
     if (!count) showToast(Tm('Already in your library'));
     else if (passedOver?.hasMore) showToast(Tm(MORE, [count]), 'success', 10_000);
     else showToast(Tn(count, 'Added 1 track', 'Added {0} tracks'), 'success');

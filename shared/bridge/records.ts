@@ -57,7 +57,8 @@ export interface UpdateStatus {
 }
 
 export type ImportedAudioFile =
-  | { id: string; file: string; ext: string; name: string }
+  /** `isRestored` where the library had the song, but its copy was gone. */
+  | { id: string; file: string; ext: string; name: string; isRestored?: true }
   | { rejected: string; why: 'format' | 'empty' | 'too_big' | 'not_audio' | 'too_much' }
   | PassedOver;
 

@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
@@ -232,6 +233,22 @@ describe.runIf(inWorld)('own files', () => {
     await add(join(album, 'c.mp3'), namesake);
     await readToast(page, 'Added 1 track');
     expect(await titles()).toEqual(['Fourth', 'First', 'Renamed', 'Low Water']);
+  });
+
+  test('songs whose copies are gone play again once their folder is added, with their names as they are', async () => {
+    const names = await titles();
+    const library = join(app.home, 'selvo', 'library');
+    for (const copy of readdirSync(library)) rmSync(join(library, copy));
+    const again = join(folder, 'again');
+    mkdirSync(again);
+    for (const file of ['b.mp3', 'c.mp3']) copyFileSync(join(folder, 'tagged', file), join(again, file));
+    writeFileSync(answers, JSON.stringify([again]));
+    await page.locator('#btn-add-local-folder').click();
+    await readToast(page, 'Added 2 tracks');
+    expect(await titles()).toEqual(names);
+    await row('Renamed').click();
+    await page.waitForFunction(() => (window.PlovikCore?.audio.currentTime ?? 0) > 0.3);
+    expect(await page.locator('#playbar-title').innerText()).toBe('Renamed');
   });
 
   test('an import reaches the list when its page is loaded anew meanwhile, as for another profile', async () => {
