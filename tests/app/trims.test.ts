@@ -165,9 +165,32 @@ describe.runIf(inWorld)('keeping a part of a song', () => {
     await openPane(second);
     await page.getByRole('slider', { name: 'Drag start' }).press('PageUp');
     expect(await reads()).toEqual(['0:10.0', '2:50.0', '3:00.0']);
+    await press('Save trim');
+    // A download goes to the song's end as well.
+    await expect.poll(() => page.locator('#trim-end').inputValue()).toBe('');
+    await press('Reset trim');
     await press('Preview');
     await expect.poll(async () => (await reads())[2]).toBe(formatPreciseTime(second.duration));
     await closePane();
+  });
+
+  test('a chart song that lost only its beginning plays to its end, however short the chart says it is', async () => {
+    const song = openSongs()[3] as Track;
+    const searchQuery = `${song.artist} ${song.title}`;
+    const url = `https://www.youtube.com/results?search_query=${encodeURIComponent(searchQuery)}`;
+    await showAsFavorites(page, [
+      { ...song, id: 'chart-4', url, searchQuery, duration: song.duration - 20 },
+      second,
+    ]);
+    await openPane(song);
+    await page.getByRole('slider', { name: 'Drag start' }).press('PageUp');
+    await press('Save trim');
+    await page.getByText('Trim saved: 0:10.0').waitFor();
+    await closePane();
+    expect(await play(song)).toBeGreaterThan(9.5);
+    await skipTo(song.duration - 12);
+    await playsWithin(song.duration - 11, song.duration);
+    expect(await page.locator('#playbar-title').innerText()).toBe(song.title);
   });
 
   test('a song of an album that was never played is trimmed as the album will play it', async () => {

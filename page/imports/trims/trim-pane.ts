@@ -1,7 +1,13 @@
 /** "Trim best part", the download dialog's second pane: picks the part of a song that the player keeps to. */
 
 import { isSameTrack } from '../../../shared/songs/track-id';
-import { formatPreciseTime, keepsEnough, normalizeTrim, type TrackTrim } from '../../../shared/songs/trim';
+import {
+  formatPreciseTime,
+  isActive,
+  keepsEnough,
+  normalizeTrim,
+  type TrackTrim,
+} from '../../../shared/songs/trim';
 import type { Track } from '../../../shared/track';
 import { seek } from '../../player/controls/scrubber';
 import { lookedUp } from '../../player/queue/warm-up';
@@ -22,6 +28,8 @@ import { trimWavePeaks } from './peaks';
 import { drawStage, setUpStage, showPlayhead } from './stage';
 
 const UNKNOWN_LENGTH_S = 180;
+/** Later than any song ends. A trim without an end would count for nothing on devices with an older version. */
+const OWN_END_S = 1_000_000;
 
 let song: Track | null = null;
 let findUpload: FindUpload | undefined;
@@ -58,6 +66,9 @@ function showSaved(trim: TrackTrim | null): void {
     const field = byId(`trim-${edge}`, 'input');
     if (field) field.value = formatPreciseTime(trim[edge]);
   }
+  const end = byId('trim-end', 'input');
+  // Nobody knows yet where the song ends.
+  if (end && song && !knownLength(song) && trim.end === trimDraft.dur) end.value = '';
 }
 
 function showDownloadPane(which: string | undefined): void {
@@ -140,7 +151,8 @@ async function save(): Promise<void> {
     showToast(Tm('Failed to locate track audio stream'), 'error');
     return;
   }
-  saveTrackTrim(track, trim);
+  // An end that nobody has moved is the song's own: the recording can be longer than its list says.
+  saveTrackTrim(track, isActive(trim) && end === dur ? { ...trim, end: OWN_END_S } : trim);
   if (trim) showToast(Tm('Trim saved: {0} – {1}', [trim.start, trim.end].map(formatPreciseTime)), 'success');
   else showToast(Tm('That keeps the whole song, so there is no trim'));
   if (!isSameTrack(song, track)) return;
