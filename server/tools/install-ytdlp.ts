@@ -48,6 +48,14 @@ export async function renewYtDlp(program: string): Promise<void> {
   }
 }
 
+export function startsYtDlp(program: string): Promise<boolean> {
+  // An empty file counts as a script that does nothing, and succeeds.
+  return run(program, ['--version'], 180_000).then(
+    (version) => version.trim() !== '',
+    () => false,
+  );
+}
+
 /** The files of the latest release lead on to addresses that name it. */
 async function latestVersion(): Promise<string> {
   const version = /\/download\/([\d.]+)\//.exec(await redirectOf(CHECKSUMS))?.[1];

@@ -5,7 +5,7 @@ import { core, log } from '../core';
 import { makeSubfolder } from '../make-folder';
 import { clearBinaryCache, resolveBinary } from '../stream/program-lookup';
 import { installFfmpeg } from './install-ffmpeg';
-import { hasSlowMacYtDlp, installYtDlp, renewYtDlp } from './install-ytdlp';
+import { hasSlowMacYtDlp, installYtDlp, renewYtDlp, startsYtDlp } from './install-ytdlp';
 import { ffmpegAsset } from './releases';
 
 const DAY_MS = 24 * 60 * 60_000;
@@ -72,7 +72,15 @@ export async function updateYtDlpIfManaged(): Promise<boolean> {
       // One from the future was written while the clock was wrong.
       if (Math.abs(Date.now() - last) < DAY_MS) return false;
       // The macOS build is a folder behind a link.
-      await renewYtDlp(await realpath(program));
+      const failure = await renewYtDlp(await realpath(program)).then(
+        () => null,
+        (error) => error,
+      );
+      // An update that went wrong can leave one that no later update would mend.
+      if (!(await startsYtDlp(program))) {
+        log('warn', 'yt-dlp no longer starts, and is installed anew', failure ?? '');
+        await installYtDlp(() => {});
+      } else if (failure) throw failure;
     }
     await writeFile(stamp, String(Date.now()));
     return true;

@@ -15,6 +15,8 @@ import { startServer, stopServer } from '../frame';
 import { clearBinaryCache } from '../stream/program-lookup';
 import { updateYtDlpIfManaged } from './tools';
 
+/** How yt-dlp is called for it. */
+const UPDATE = '-U\n--version\n';
 const home = mkdtempSync(path.join(tmpdir(), 'selvo-tools-'));
 
 beforeEach(() => {
@@ -31,7 +33,8 @@ afterAll(() => {
 /** A yt-dlp that writes down how it was called. On a Mac it is a link to the program behind it. */
 function place(dir: string, exitCode = 0): { calls: () => string } {
   const notes = path.join(dir, 'calls');
-  const script = `#!/bin/sh\necho "$@" >> '${notes}'\nexit ${exitCode}\n`;
+  const version = '[ "$1" = --version ] && echo 2025.10.22 && exit';
+  const script = `#!/bin/sh\necho "$@" >> '${notes}'\n${version}\nexit ${exitCode}\n`;
   writeFileSync(path.join(dir, 'program'), script, { mode: 0o755 });
   symlinkSync(path.join(dir, 'program'), path.join(dir, 'yt-dlp'));
   return { calls: () => (existsSync(notes) ? readFileSync(notes, 'utf8') : '') };
@@ -42,7 +45,7 @@ test.skipIf(process.platform === 'win32')('our own yt-dlp is renewed once a day'
   const stamp = path.join(core.binDir, '.ytdlp-update-stamp');
   expect(await updateYtDlpIfManaged()).toBe(true);
   expect(await updateYtDlpIfManaged()).toBe(false);
-  expect(calls()).toBe('-U\n');
+  expect(calls()).toBe(UPDATE);
 
   const day = 24 * 60 * 60_000;
   // The second one was written while the clock was wrong.
@@ -50,7 +53,7 @@ test.skipIf(process.platform === 'win32')('our own yt-dlp is renewed once a day'
     writeFileSync(stamp, String(time));
     expect(await updateYtDlpIfManaged()).toBe(true);
   }
-  expect(calls()).toBe('-U\n-U\n-U\n');
+  expect(calls()).toBe(UPDATE.repeat(3));
 });
 
 test.skipIf(process.platform === 'win32')('it is also renewed while the application stays open', async () => {
@@ -58,13 +61,13 @@ test.skipIf(process.platform === 'win32')('it is also renewed while the applicat
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   try {
     await startServer(0);
-    await vi.waitFor(() => expect(calls()).toBe('-U\n'));
+    await vi.waitFor(() => expect(calls()).toBe(UPDATE));
     const stamp = path.join(core.binDir, '.ytdlp-update-stamp');
     // Made, and then written.
     await vi.waitFor(() => expect(Number(readFileSync(stamp, 'utf8'))).toBeGreaterThan(0));
     writeFileSync(stamp, '0');
     vi.advanceTimersByTime(6 * 60 * 60_000);
-    await vi.waitFor(() => expect(calls()).toBe('-U\n-U\n'));
+    await vi.waitFor(() => expect(calls()).toBe(UPDATE.repeat(2)));
   } finally {
     vi.useRealTimers();
     await stopServer();
@@ -77,7 +80,7 @@ test.skipIf(process.platform === 'win32')(
     const { calls } = place(core.binDir, 1);
     expect(await updateYtDlpIfManaged()).toBe(false);
     expect(await updateYtDlpIfManaged()).toBe(false);
-    expect(calls()).toBe('-U\n-U\n');
+    expect(calls()).toBe(UPDATE.repeat(2));
   },
 );
 

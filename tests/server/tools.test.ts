@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -124,5 +133,18 @@ test.runIf(inWorld).each([
   writeFileSync(program, folderBuild, { mode: 0o755 });
   expect(await updateYtDlpIfManaged()).toBe(true);
   expect(statSync(program).size > folderBuild.length).toBe(isReplaced);
+  expect(await updateYtDlpIfManaged(), 'not again today').toBe(false);
+});
+
+test.runIf(inWorld).each<[string, string | Buffer]>([
+  ['only fails', '#!/bin/sh\nexit 1\n'],
+  ['was cut off', readFileSync(process.execPath).subarray(0, 3000)],
+  ['is empty', ''],
+  ['holds nothing but zeros', Buffer.alloc(3000)],
+])('a yt-dlp that %s is installed anew', async (_, content) => {
+  const program = path.join(core.binDir, 'yt-dlp');
+  writeFileSync(program, content, { mode: 0o755 });
+  expect(await updateYtDlpIfManaged()).toBe(true);
+  expect(execFileSync(program, ['--version'], { encoding: 'utf8' })).toMatch(/^\d{4}\./);
   expect(await updateYtDlpIfManaged(), 'not again today').toBe(false);
 });

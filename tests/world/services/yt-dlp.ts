@@ -23,14 +23,14 @@ export async function runYtDlp(args: string[], isOnline: boolean, events: Events
   const trouble = events.takeTrouble(run) ?? events.takeTrouble({ ...run, ...siteOf(target) });
   if (trouble?.delay) await wait(trouble.delay);
   if (trouble?.silent) await new Promise(() => {});
-  if (!isOnline)
-    return fail(
-      'Unable to download webpage: <urlopen error [Errno -3] Temporary failure in name resolution>',
-    );
   if (trouble?.refused || trouble?.status || trouble?.body !== undefined) {
     return fail(trouble.body ?? `unable to download: HTTP Error ${trouble.status ?? 503}`);
   }
   if (args.includes('--version')) return { output: '2025.10.22\n' };
+  if (!isOnline)
+    return fail(
+      'Unable to download webpage: <urlopen error [Errno -3] Temporary failure in name resolution>',
+    );
   if (args.includes('-U')) return { output: 'yt-dlp is up to date (stable@2025.10.22)\n' };
   if (target.startsWith('http://127.0.0.1')) {
     await fetch(target).catch(() => {});
