@@ -15,6 +15,7 @@ import { setUpAccount } from './accounts/account/set-up';
 import { setUpAnimeSave } from './accounts/anime/set-up';
 import { SelvoAudience, setUpAudience } from './accounts/audience/set-up';
 import { setUpBackups } from './accounts/backups/set-up';
+import { letStatisticsMakeRoom } from './accounts/encore/make-room';
 import { setUpEncore } from './accounts/encore/set-up';
 import { setUpLastfm } from './accounts/lastfm/set-up';
 import { setUpLinking } from './accounts/link/set-up';
@@ -73,6 +74,7 @@ const serverPorts = askForServerPorts();
 // From here on every key means the open profile's.
 installProfiles();
 guardStorage();
+letStatisticsMakeRoom();
 startTranslation(PLOVIK_FR_SEED);
 applySlowPhone();
 startVip();

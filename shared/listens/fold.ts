@@ -3,8 +3,18 @@
 import { dayKey, emptyDay, isActiveDay, type ListenDay, type ListenDb } from './listen-db';
 
 const DAY_MS = 86_400_000;
+const DAYS_KEPT_WHEN_FULL = 90;
+const MOST_CHARS_WHEN_FULL = 500_000;
+/** Whoever looks back over the years sees these. */
+const NEVER_FORGOTTEN = 100;
 /** What songs without a name add up to. It has the colon of a song's key, and no song has this one. */
 const NAMELESS = ':';
+
+/** For a full storage. Thousands of songs that were heard once, years ago, would leave no room for another like. */
+export function shorten(db: ListenDb, now: number): boolean {
+  const isFolded = foldOldDays(db, DAYS_KEPT_WHEN_FULL, now);
+  return forgetRarest(db, MOST_CHARS_WHEN_FULL) || isFolded;
+}
 
 /** Changes the database in place, and answers whether it did. */
 export function foldOldDays(db: ListenDb, keepDays: number, now: number): boolean {
@@ -25,14 +35,15 @@ export function foldOldDays(db: ListenDb, keepDays: number, now: number): boolea
  * Brings a database that is longer than so many characters down to them: songs that were heard only in folded days
  * lose their names, the least played first. Their plays and seconds stay in the totals. Answers whether any did.
  */
-export function forgetRarest(db: ListenDb, mostChars: number): boolean {
+function forgetRarest(db: ListenDb, mostChars: number): boolean {
   const { old, days, tracks } = db;
   let excess = JSON.stringify(db).length - mostChars;
   if (!old || excess <= 0) return false;
   const heardSince = new Set(Object.values(days).flatMap(({ k }) => Object.keys(k)));
   const rarest = Object.entries(old.k)
     .filter(([key]) => key !== NAMELESS && !heardSince.has(key))
-    .sort(([, [plays]], [, [more]]) => plays - more);
+    .sort(([, [plays]], [, [more]]) => plays - more)
+    .slice(0, -NEVER_FORGOTTEN);
   for (const [key, [plays, seconds]] of rarest) {
     if (excess <= 0) break;
     excess -= JSON.stringify({ [key]: old.k[key], [`${key} `]: tracks[key] }).length;

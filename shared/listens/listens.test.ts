@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { syncedKey } from '../songs/track-key';
 import { figuresOf, mostPlayed } from './figures';
-import { foldOldDays } from './fold';
+import { foldOldDays, shorten } from './fold';
 import { cleanListenDb, cleanListenSong, dayKey, emptyDay, emptyListenDb, type ListenDb } from './listen-db';
 
 const TODAY = new Date(2026, 3, 1, 12);
@@ -53,6 +53,20 @@ test('folding keeps the totals of all time, and drops songs that nothing names',
   expect(Object.keys(db.tracks)).toEqual(['youtube:Kept', 'youtube:Played']);
   expect(figuresOf([db], 'all', TODAY)).toMatchObject({ plays, minutes, hours, days });
   expect(foldOldDays(db, 400, TODAY.getTime())).toBe(false);
+});
+
+test('a full storage keeps the totals, and the best songs of the years, however much was heard since', () => {
+  const many = (from: number, count: number, name: string) =>
+    Array.from({ length: count }, (_, index): Row => [from + (index % 80), `${name} ${index}`, 1, 60]);
+  const db = heard(...many(1, 8000, 'New'), ...many(500, 2000, 'Rare'), [700, 'Best', 9, 600]);
+  const { plays, minutes } = figuresOf([db], 'all', TODAY);
+  expect(shorten(db, TODAY.getTime())).toBe(true);
+  expect(figuresOf([db], 'all', TODAY)).toMatchObject({
+    plays,
+    minutes,
+    songs: { 0: { title: 'Best', plays: 9 } },
+  });
+  expect(Object.keys(db.tracks)).toHaveLength(8000 + 100);
 });
 
 test.each([

@@ -8,6 +8,8 @@ export const GROUP_KEY = 'plovik_sync_group';
 export const OWNER_KEY = 'plovik_sync_owner';
 /** What the sync knows of each list. */
 export const STAMPS_KEY = 'plovik_sync_state';
+/** What other devices heard. */
+export const OTHERS_KEY = 'plovik_sync_others';
 /** How far it has come with the account. */
 export const PROGRESS_KEY = 'plovik_sync_progress';
 

@@ -3,7 +3,7 @@
 import { isRecord } from '../outside-values';
 import { CATEGORIES, type Category } from '../storage/documents';
 import { hashOf, type Item, isPresent, type List, type Lists, type Work, withSoundStamps } from './items';
-import { rulesOf } from './stores';
+import { DEVICE_LISTS, rulesOf } from './stores';
 
 export type Sent =
   | [key: string, removedAt: number]
@@ -84,6 +84,8 @@ export function* readSnapshot(
 function readItem(list: string, sent: Sent, own: Item | undefined): Item | null {
   if (sent.length === 2) return { in: sent[1] };
   const [, addedAt, valueAt, text, placeAt, place] = sent;
+  // Nobody but its device writes it: this is the same one again, and may have been shortened here.
+  if (list in DEVICE_LISTS && isPresent(own) && own.valueAt === valueAt) return own;
   const value = text && own?.value === text ? text : cleanValue(list, text);
   return value ? { in: addedAt, value, hash: hashOf(value), valueAt, place, placeAt } : null;
 }

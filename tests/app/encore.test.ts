@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { LISTENS_KEY } from '../../shared/listens/listen-db';
+import { dayKey, emptyDay, LISTENS_KEY } from '../../shared/listens/listen-db';
 import { inWorld, world } from '../world/control';
 import { FREE_USER, MAKER, MAKER_URL } from '../world/services/maker/known';
 import { launchWithServer, startSignedIn } from './accounts';
@@ -8,6 +8,24 @@ import { type Application, reloadMusic } from './application';
 import { openSongs } from './songs';
 
 const CHARTED = 'From the Start';
+
+/** As one device stores them: one song every day, and a dozen that were hardly heard again. */
+function twoYearsOf(device: string): string {
+  const days: Record<string, object> = {};
+  const tracks: Record<string, object> = {};
+  for (let ago = 730; ago > 0; ago--) {
+    const rare = Array.from({ length: 12 }, (_, at) => `${device} ${(ago * 12 + at) % 5000}`);
+    const titles = [`Best of ${device}`, ...rare];
+    const k = Object.fromEntries(titles.map((title) => [`youtube:${title}`, [1, 200]]));
+    days[dayKey(new Date(Date.now() - ago * 86_400_000))] = { ...emptyDay(), k };
+    for (const title of titles) {
+      const u = `https://www.youtube.com/watch?v=${title}`;
+      const th = `https://i.ytimg.com/vi/${title}/hqdefault.jpg`;
+      tracks[`youtube:${title}`] = { t: title, a: 'Nova', th, id: title, p: 'youtube', u, d: 200 };
+    }
+  }
+  return JSON.stringify({ v: 1, tracks, days, imported: true });
+}
 
 describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () => {
   let app: Application;
@@ -141,5 +159,53 @@ describe.runIf(inWorld)('what is heard: On repeat, Encore and the audience', () 
     await page.evaluate(() => window.SelvoAudience?.flush());
     expect(await batches()).toHaveLength(before);
     expect(await page.evaluate(() => localStorage.getItem('selvo-audience-q'))).toBeNull();
+  });
+
+  test('two years of listening leave room for likes and the queue, in every profile', async () => {
+    await startSignedIn(page, FREE_USER);
+    const old = JSON.stringify({ name: 'Old PC', db: JSON.parse(twoYearsOf('old')) });
+    const queue = Array.from({ length: 1500 }, (_, at) => ({ id: `queued${at}`, title: `Queued ${at}` }));
+    const texts = {
+      plovik_profiles: JSON.stringify([{ id: 'default' }, { id: 'newcomer' }, { id: 'other' }]),
+      plovik_profile: 'newcomer',
+      [LISTENS_KEY]: twoYearsOf('own'),
+      [`plovik_p:other:${LISTENS_KEY}`]: twoYearsOf('theirs'),
+      plovik_sync_others: JSON.stringify({ v: 1, history: { listens: [['old', 1, 1, old, 1, 0]] } }),
+      plovik_queue_state: JSON.stringify({ queue, queueIndex: 700 }),
+      plovik_onrepeat_period: 'all',
+    };
+    const like = () =>
+      page.evaluate(() => {
+        for (let at = 0; at < 60; at++) {
+          const song = { id: `liked${at}`, title: `Liked ${at}`, artist: 'Nova', duration: 200 };
+          const url = `https://www.youtube.com/watch?v=liked${at}`;
+          window.PlovikCore?.toggleFavorite({ ...song, url, thumbnail: '', platform: 'youtube' });
+        }
+        return JSON.parse(localStorage.getItem('varnoli_favorites') ?? '[]').length;
+      });
+
+    await page.goto(new URL('chooser.html?choose', page.url()).href);
+    // This page makes no room: what doesn't fit is refused.
+    await page.evaluate((texts) => {
+      for (const [key, text] of Object.entries(texts)) localStorage.setItem(key, text);
+      for (let [text, more] = ['', 2 ** 21]; more >= 1; more /= 2) {
+        try {
+          localStorage.setItem('kept', text + 'x'.repeat(more));
+          text += 'x'.repeat(more);
+        } catch {}
+      }
+    }, texts);
+    await app.enterMusic();
+    expect(await like()).toBe(60);
+    await page.evaluate(() => localStorage.setItem('plovik_profile', 'default'));
+    await reloadMusic(page);
+    // The library goes on growing.
+    await page.evaluate(() => {
+      localStorage.setItem('kept', `${localStorage.getItem('kept')}${'x'.repeat(1_000_000)}`);
+    });
+    expect(await like()).toBe(60);
+    await reloadMusic(page);
+    expect(await page.evaluate(() => window.PlovikCore?.state.queue.length)).toBe(1500);
+    await expect.poll(onRepeat).toContainEqual(expect.stringContaining('Best of old'));
   });
 });

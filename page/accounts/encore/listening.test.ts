@@ -9,6 +9,7 @@ import { noteSongStart, togglePrivateSession } from '../../shell/private-session
 import { createState, state } from '../../shell/state';
 import { installProfiles } from '../../shell/storage/profiles';
 import { guardStorage } from '../../shell/storage/storage-guard';
+import { letStatisticsMakeRoom } from './make-room';
 import { setUpEncore } from './set-up';
 import { own, saveListens, stats, takeListenDbsFrom, topSongs } from './statistics';
 import { forgetLoaded, importHistory } from './store';
@@ -39,6 +40,7 @@ beforeAll(() => {
   vi.useFakeTimers({ now: new Date(2026, 3, 1, 12) });
   createState();
   Object.assign(el, { nativeAudio: audio });
+  letStatisticsMakeRoom();
   setUpEncore();
 });
 

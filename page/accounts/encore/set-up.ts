@@ -4,15 +4,13 @@ import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
 import { state } from '../../shell/state';
 import { whenReloaded } from '../../shell/storage/reload';
-import { whenStorageIsFull } from '../../shell/storage/storage-guard';
 import { drawCardSoon } from './card';
 import { countListens } from './listening';
 import { openEncore } from './open';
 import { refresh, saveListens } from './statistics';
-import { forgetLoaded, importHistory, makeRoom } from './store';
+import { forgetLoaded, importHistory } from './store';
 
 export function setUpEncore(): void {
-  whenStorageIsFull(makeRoom);
   whenReloaded([LISTENS_KEY], () => {
     forgetLoaded();
     importHistory(state.history);

@@ -1,6 +1,6 @@
 /** This profile's listening statistics, in memory and in the storage. */
 
-import { foldOldDays, forgetRarest } from '../../../shared/listens/fold';
+import { foldOldDays, shorten } from '../../../shared/listens/fold';
 import {
   cleanListenDb,
   cleanListenSong,
@@ -23,9 +23,6 @@ interface Listening {
 }
 
 const KEEP_DAYS = 400;
-const DAYS_KEPT_WHEN_FULL = 90;
-/** Less than a third of the page's storage. */
-const MOST_CHARS_WHEN_FULL = 1_500_000;
 const SAVE_AFTER_MS = 5000;
 /** A year of listening takes the page a tenth of a second to write. Plays don't wait for this, and whoever leaves neither. */
 const LONG_TEXT = 200_000;
@@ -90,10 +87,9 @@ function compact(): void {
   if (foldOldDays(listenDb(), KEEP_DAYS, Date.now())) save();
 }
 
-/** For a full storage. Thousands of songs that were heard once, years ago, would leave no room for another like. */
-export function makeRoom(): void {
-  const isFolded = foldOldDays(listenDb(), DAYS_KEPT_WHEN_FULL, Date.now());
-  if (forgetRarest(listenDb(), MOST_CHARS_WHEN_FULL) || isFolded) save();
+/** For a full storage. */
+export function shortenOwn(): void {
+  if (shorten(listenDb(), Date.now())) save();
 }
 
 export function saveChanges(): void {

@@ -1,6 +1,8 @@
 /** What each device tells of itself alone: its listening statistics, and the song that it played last. */
 
 import type { ListenDb } from '../../../shared/listens/listen-db';
+import { shortenText } from '../../../shared/listens/shorten-text';
+import { OTHERS_KEY } from '../../../shared/storage/sync-keys';
 import { LISTENS } from '../../../shared/sync/entries';
 import {
   finish,
@@ -22,7 +24,6 @@ import { thisDevice } from '../account/device';
 import { own, refresh } from '../encore/statistics';
 import { isCategoryOn } from './switches';
 
-export const OTHERS_KEY = 'plovik_sync_others';
 /** Apart from their statistics, which are long: where a song has come to is written every half minute. */
 export const OTHERS_PLAYING_KEY = 'plovik_sync_playing';
 /** When this device's statistics last changed, and their hash then. */
@@ -71,6 +72,28 @@ export function takeDevices(incoming: Lists, counts: (device: string) => boolean
 export function forgetDevices(isGone: (device: string) => boolean): void {
   if (![...otherDevices().values()].some((list) => [...list.keys()].some(isGone))) return;
   keep(only(otherDevices(), (device) => !isGone(device)));
+}
+
+/** For a full storage. They keep their stamps: whatever their devices hear from now on takes their place. */
+export function shortenListens(): void {
+  const listens = new Map(otherDevices().get('listens'));
+  if (!listens.size) return;
+  for (const [device, item] of listens) {
+    if (!isPresent(item)) continue;
+    const value = shortenText(withoutCopies(item.value));
+    listens.set(device, { ...item, value, hash: hashOf(value) });
+  }
+  keep(new Map(otherDevices()).set('listens', listens));
+}
+
+/** Days that came here in a backup count once, which can't be told any more when they are folded. */
+function withoutCopies(value: string): string {
+  const record = JSON.parse(value);
+  const { days } = own();
+  for (const date of Object.keys(record.db.days)) {
+    if (JSON.stringify(record.db.days[date]) === JSON.stringify(days[date])) delete record.db.days[date];
+  }
+  return JSON.stringify(record);
 }
 
 /** Another library took this one's place in the storage. */

@@ -10,7 +10,8 @@ import { noteSongStart, togglePrivateSession } from '../../shell/private-session
 import { createState, state } from '../../shell/state';
 import { installProfiles } from '../../shell/storage/profiles';
 import { refuseWrites } from '../../shell/storage/storage-guard';
-import { add, forgetLoaded } from '../encore/store';
+import { own } from '../encore/statistics';
+import { add, forgetLoaded, shortenOwn } from '../encore/store';
 import { forgetDevices, listenDbs, ownPlaying, playingElsewhere, readDevicesAgain } from './devices';
 import { flush, localSnapshot, onChanges, receiveSnapshot, sendListens, withOtherLibrary } from './local';
 import { followPlaying } from './now-playing';
@@ -297,6 +298,24 @@ test.each([
   await expect(bringLibraryOf({ user: 'bob' })).rejects.toThrow(reason);
   refuseWrites(false);
   expect(stored()).toEqual(before);
+});
+
+test('a library that comes when room has to be made gets none of what its predecessor heard', async () => {
+  const longAgo = dayKey(new Date(Date.now() - 200 * 86_400_000));
+  const heard = JSON.stringify({ v: 1, days: { [longAgo]: { k: { 'youtube:hers': [1, 60] } } } });
+  localStorage.setItem('plovik_sync_owner', 'ana');
+  localStorage.setItem(LISTENS_KEY, heard);
+  forgetLoaded();
+  own();
+  const set = localStorage.setItem;
+  localStorage.setItem = (key, value) => {
+    if (key === 'plovik_sync_owner' && value === 'bob') shortenOwn();
+    set(key, value);
+  };
+  await bringLibraryOf({ user: 'bob' });
+  localStorage.setItem = set;
+  expect(localStorage.getItem('plovik_sync_owner')).toBe('bob');
+  expect(localStorage.getItem(LISTENS_KEY) ?? '').not.toContain('hers');
 });
 
 test('what was chosen for its owner leaves with a library, and the mixes return with it', async () => {

@@ -1,7 +1,7 @@
 /** A library belongs to the first account that it was synced with. When another signs in, it waits on a shelf. */
 
 import { LISTENS_KEY } from '../../../shared/listens/listen-db';
-import { OWNER_KEY, STAMPS_KEY, shelfKey } from '../../../shared/storage/sync-keys';
+import { OTHERS_KEY, OWNER_KEY, STAMPS_KEY, shelfKey } from '../../../shared/storage/sync-keys';
 import { STORES } from '../../../shared/sync/stores';
 import { MIX_FEEDBACK_KEY } from '../../library/albums/mix-rating';
 import { undoDelete } from '../../library/playlists/undo';
@@ -19,8 +19,9 @@ import { T, Tm } from '../../shell/words';
 import { AccountError } from '../account/request';
 import { SAVE_KEY } from '../anime/keys';
 import { saveListens } from '../encore/statistics';
+import { forgetLoaded } from '../encore/store';
 import { endAllLinks, isLinked } from '../link/group';
-import { LISTENS_STAMP_KEY, OTHERS_KEY, OTHERS_PLAYING_KEY, readDevicesAgain } from './devices';
+import { LISTENS_STAMP_KEY, OTHERS_PLAYING_KEY, readDevicesAgain } from './devices';
 import { FIRST_OWNER_KEY } from './library-owner';
 import { withOtherLibrary } from './local';
 import { reload } from './stamped';
@@ -54,12 +55,15 @@ export async function bringLibraryOf({ user }: { user: string }): Promise<boolea
     }
     undoDelete.flush();
     saveListens();
-    if (!swapLibraries(owner, user)) {
+    // Who makes room meanwhile would write it back.
+    forgetStatistics();
+    const isSwapped = swapLibraries(owner, user);
+    forgetStatistics();
+    if (!isSwapped) {
       throw new AccountError(
         T('There is no room to put this library aside. Sign in from a new profile instead.'),
       );
     }
-    readDevicesAgain();
     endAllLinks();
     reload(libraryKeys());
     // It would play the former owner's songs into the newcomer's history.
@@ -70,6 +74,11 @@ export async function bringLibraryOf({ user }: { user: string }): Promise<boolea
     wave.tracks = [];
   });
   return true;
+}
+
+function forgetStatistics(): void {
+  forgetLoaded();
+  readDevicesAgain();
 }
 
 /** All or nothing. */

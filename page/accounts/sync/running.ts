@@ -1,12 +1,12 @@
 /** Sets the sync going. Loaded once the profile has been signed in or linked, and not before. */
 
 import { on } from '../../shell/events';
-import { whenStorageIsFull } from '../../shell/storage/storage-guard';
 import { signedInAccount } from '../account/client';
+import { shortenOthersBy } from '../encore/make-room';
 import { refresh, takeListenDbsFrom } from '../encore/statistics';
 import { linkedDevices } from '../link/group';
 import { startAccountSync } from './account-sync';
-import { forgetDevices, listenDbs, OTHERS_KEY } from './devices';
+import { forgetDevices, listenDbs, shortenListens } from './devices';
 import { flush, sendListens } from './local';
 import { followPlaying } from './now-playing';
 
@@ -15,8 +15,7 @@ export async function run(): Promise<void> {
   forgetStrangers();
   on('selvo:signed-out', forgetStrangers);
   on('plovik:unlinked', (gone) => forgetDevices((device) => device === gone));
-  // Their devices send them again; the library has nobody to do that.
-  whenStorageIsFull(() => localStorage.removeItem(OTHERS_KEY), { comesBack: true });
+  shortenOthersBy(shortenListens);
   takeListenDbsFrom(listenDbs);
   if (listenDbs().length) refresh();
   followPlaying();

@@ -94,7 +94,7 @@ export function readQueueState(): QueueState | null {
 }
 
 export function setUpQueueSaves(): void {
-  whenStorageIsFull(makeRoom, { comesBack: true });
+  whenStorageIsFull(makeRoom);
   on('plovik:song-started', () => {
     if (!isPrivate || isPrivateSong()) return;
     isPrivate = false;

@@ -81,13 +81,16 @@ test('a key that its owner made smaller stays so, and nothing counts as lost', (
   expect(lost).not.toHaveBeenCalledWith('days');
 });
 
-test('what comes back by itself makes room first, and nothing else goes where that is enough', () => {
+test('room is made in turn, and nothing more goes where that is enough', () => {
   Object.defineProperty(window, 'localStorage', { value: smallStorage(200), configurable: true });
   guardStorage();
-  whenStorageIsFull(() => localStorage.setItem('days', 'folded'));
-  whenStorageIsFull(() => localStorage.removeItem('others'), { comesBack: true });
-  for (const key of ['days', 'others']) localStorage.setItem(key, 'd'.repeat(80));
+  whenStorageIsFull(() => localStorage.removeItem('others'));
+  whenStorageIsFull(() => localStorage.setItem('queue', 'short'));
+  for (const key of ['queue', 'others']) localStorage.setItem(key, 'd'.repeat(80));
+  const lost = vi.fn();
+  on('plovik:storage-full', lost);
   localStorage.setItem('list', 'y'.repeat(90));
-  const lengths = ['days', 'others', 'list'].map((key) => localStorage.getItem(key)?.length);
+  const lengths = ['queue', 'others', 'list'].map((key) => localStorage.getItem(key)?.length);
   expect(lengths).toEqual([80, undefined, 90]);
+  expect(lost).not.toHaveBeenCalled();
 });

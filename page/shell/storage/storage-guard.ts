@@ -16,10 +16,9 @@ let makingRoom = false;
 let isRefusing = false;
 let announcedAt = Number.NEGATIVE_INFINITY;
 
-/** For features that can do with less: called when the storage is full. What comes back by itself goes first. */
-export function whenStorageIsFull(makeRoom: () => void, { comesBack = false } = {}): void {
-  if (comesBack) savers.unshift(makeRoom);
-  else savers.push(makeRoom);
+/** For features that can do with less: called when the storage is full, in the order in which they came. */
+export function whenStorageIsFull(makeRoom: () => void): void {
+  savers.push(makeRoom);
 }
 
 /**
@@ -67,7 +66,8 @@ export function guardStorage(): void {
         return false;
       }
     };
-    if (!freeSomeFor(key, fits)) announce(key);
+    // What is written to make room is in memory too, and may fit once the next has made some.
+    if (!freeSomeFor(key, fits) && !makingRoom) announce(key);
   };
 }
 

@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+
+import { beforeEach, expect, test, vi } from 'vitest';
+import { figuresOf } from '../../../shared/listens/figures';
+import { OTHERS_KEY, shelfKey } from '../../../shared/storage/sync-keys';
+import { finish } from '../../../shared/sync/items';
+import { readSnapshot } from '../../../shared/sync/snapshot';
+import { on } from '../../shell/events';
+import { installProfiles } from '../../shell/storage/profiles';
+import { guardStorage } from '../../shell/storage/storage-guard';
+import { letStatisticsMakeRoom, shortenOthersBy } from '../encore/make-room';
+import { listenDbs, otherDevices, readDevicesAgain, shortenListens, takeDevices } from './devices';
+
+const ROOM = 3_000_000;
+const SHELF = shelfKey('ann');
+
+installProfiles();
+const write = localStorage.setItem.bind(localStorage);
+localStorage.setItem = (key, text) => {
+  const others = [OTHERS_KEY, SHELF, 'library'].filter((other) => other !== key);
+  const size = others.reduce((sum, other) => sum + (localStorage.getItem(other)?.length ?? 0), text.length);
+  if (size > ROOM) throw new DOMException('full', 'QuotaExceededError');
+  write(key, text);
+};
+guardStorage();
+letStatisticsMakeRoom();
+shortenOthersBy(shortenListens);
+
+/** Thousands of songs, each heard once. */
+function receive(at: number, day = '2020-01-01', songs = 12_000): void {
+  const keys = Array.from({ length: songs }, (_, index) => `youtube:${99_999 - index}`);
+  const tracks = Object.fromEntries(
+    keys.map((key) => [key, { t: `Song ${key}`, a: 'Nova and the Long Afternoons' }]),
+  );
+  const days = { [day]: { k: Object.fromEntries(keys.map((key) => [key, [1, 60]])) } };
+  const value = JSON.stringify({ name: 'Old PC', db: { v: 1, tracks, days } });
+  const sent = { v: 1, history: { listens: [['old', at, at, value, at, 0]] } };
+  takeDevices(finish(readSnapshot(sent, undefined, otherDevices())) ?? new Map(), () => true);
+}
+const stored = () => localStorage.getItem(OTHERS_KEY) ?? '';
+const plays = () => {
+  readDevicesAgain();
+  return figuresOf(listenDbs(), 'all', new Date()).plays;
+};
+
+beforeEach(() => {
+  localStorage.clear();
+  readDevicesAgain();
+});
+
+test('what another device heard gives way to the library, and neither is lost', () => {
+  receive(1000);
+  const whole = stored().length;
+  const library = 'x'.repeat(ROOM - 900_000);
+  localStorage.setItem('library', library);
+  expect(localStorage.getItem('library')).toHaveLength(library.length);
+  expect(stored().length).toBeLessThan(whole * 0.6);
+  expect(plays()).toBe(12_000);
+  localStorage.setItem(OTHERS_KEY, 'as it was');
+  receive(1000);
+  expect(stored(), 'the same record once more').toBe('as it was');
+  receive(2000, '2020-01-02', 10);
+  expect(plays(), 'a newer one').toBe(10);
+});
+
+test('so does what the owner of a library on the shelf heard', () => {
+  receive(1000);
+  const shelf = JSON.stringify({ varnoli_favorites: '[]', [OTHERS_KEY]: stored() });
+  localStorage.removeItem(OTHERS_KEY);
+  readDevicesAgain();
+  localStorage.setItem(SHELF, shelf);
+  localStorage.setItem('library', 'x'.repeat(ROOM - 900_000));
+  expect(localStorage.getItem('library')).toHaveLength(ROOM - 900_000);
+  const { varnoli_favorites: favorites, [OTHERS_KEY]: others } = JSON.parse(
+    localStorage.getItem(SHELF) ?? '{}',
+  );
+  localStorage.clear();
+  localStorage.setItem(OTHERS_KEY, others);
+  expect([favorites, plays()]).toEqual(['[]', 12_000]);
+});
+
+test('what comes in when the storage is full is stored shorter, without a word', () => {
+  const lost = vi.fn();
+  on('plovik:storage-full', lost);
+  localStorage.setItem('library', 'x'.repeat(ROOM - 900_000));
+  receive(1000);
+  expect([plays(), lost.mock.calls]).toEqual([12_000, []]);
+});

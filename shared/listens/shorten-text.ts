@@ -1,0 +1,33 @@
+/**
+ * Stored statistics stand by themselves, in what another device told of itself, and in a library that was put aside:
+ * JSON within JSON. Wherever they are, one rule shortens them.
+ */
+
+import { isRecord } from '../outside-values';
+import { shorten } from './fold';
+import { cleanListenDb } from './listen-db';
+
+const HAS_STATISTICS = /"days\\*":/;
+
+/** Itself where nothing in it gets shorter, or where it can't be read. */
+export function shortenText(text: string): string {
+  if (!HAS_STATISTICS.test(text)) return text;
+  try {
+    const shorter = JSON.stringify(shortened(JSON.parse(text)));
+    return shorter.length < text.length ? shorter : text;
+  } catch {
+    return text;
+  }
+}
+
+function shortened(value: unknown): unknown {
+  if (typeof value === 'string') return shortenText(value);
+  if (Array.isArray(value)) return value.map((entry) => shortened(entry));
+  if (!isRecord(value)) return value;
+  const db = cleanListenDb(value);
+  if (!db) {
+    return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, shortened(entry)]));
+  }
+  shorten(db, Date.now());
+  return db;
+}
