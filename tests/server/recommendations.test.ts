@@ -152,6 +152,22 @@ describe.runIf(inWorld)('recommendations', () => {
     expect(songs.map(({ artist }) => artist)).toEqual(Array(4).fill('Papaya Court'));
   });
 
+  test('nobody is looked for as the artist of songs that have none', async () => {
+    const history = ['Take 1', 'Take 2', 'Take 3', 'Take 4', 'Take 5'].map((title) => {
+      return {
+        ...trackOf('Resin'),
+        id: `local_${title}`,
+        title,
+        artist: 'Unknown artist',
+        platform: 'local' as const,
+      };
+    });
+    await vibe({ history });
+    const asked = (await world.asked('*')).map(({ path, body }) => path + body);
+    expect(asked).not.toEqual([]);
+    expect(asked.filter((text) => /unknown/i.test(text))).toEqual([]);
+  });
+
   test('a radio never brings its own song, what it brought before, or what is blocked', async () => {
     const seeds = [trackOf('Second Skin', 'video')];
     const blocks = { artists: ['Maren Oriel'], songs: [{ id: '', title: 'Resin', artist: 'Mirelle Oduya' }] };

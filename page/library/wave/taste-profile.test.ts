@@ -25,6 +25,7 @@ test.each<[string, Partial<Listening>, number[]]>([
   ['a favourite counts once', { favorites: [song, { ...song, title: 'Low Water (Official Video)' }] }, [3]],
   ['like, play and rated mix add up', { favorites: [song], history: [played], feedback: liked() }, [7]],
   ['a song without an artist is no seed', { favorites: [{ ...song, artist: ' ' }] }, []],
+  ['nor is one by an unknown artist', { favorites: [{ ...song, artist: 'Unknown artist' }] }, []],
 ])('%s', (_, listening, weights) => {
   expect(tasteOf(listening).seeds.map(({ weight }) => weight)).toEqual(weights);
 });
@@ -32,7 +33,10 @@ test.each<[string, Partial<Listening>, number[]]>([
 test('the heaviest come first, and of equals the first met', () => {
   const favorites = ['One', 'Two', 'Three'].map((artist) => ({ artist, title: 'Song' }));
   const history = [{ ...played, artist: 'Three', title: 'Song', platform: 'soundcloud' as const }];
-  const taste = tasteOf({ favorites, history, feedback: liked(' Stranger ', 'two VEVO') }, 2);
+  const taste = tasteOf(
+    { favorites, history, feedback: liked(' Stranger ', 'two VEVO', 'Unknown artist') },
+    2,
+  );
   expect(taste.seeds).toEqual([
     { artist: 'Three', title: 'Song', id: 'a', platform: 'soundcloud', weight: 4 },
     { artist: 'One', title: 'Song', id: '', platform: 'ytmusic', weight: 3 },

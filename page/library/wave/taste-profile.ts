@@ -1,6 +1,7 @@
 /** What the recommendations know about the listener, weighed from likes, plays and rated mixes. */
 
 import type { MixFeedback, TasteSeed } from '../../../shared/library-rules';
+import { isNobody } from '../../../shared/names';
 import type { Script } from '../../../shared/recommendations';
 import { getTrackNormalizedKey, normalizeArtistName } from '../../../shared/songs/song-key';
 import { getTrackCanonicalId } from '../../../shared/songs/track-id';
@@ -62,7 +63,7 @@ function weighSongs({ favorites, history, feedback, platform }: Listening, now: 
   const counted = new Set<string>();
   const add = (song: Partial<Track>, weight: number, onceFor?: string) => {
     const [artist, title] = [song.artist?.trim(), song.title?.trim()];
-    if (!artist || !title) return;
+    if (!artist || !title || isNobody(artist)) return;
     const key = getTrackNormalizedKey(artist, title);
     if (key === '::') return;
     const source = { id: song.id || '', platform: song.platform || platform };
@@ -110,7 +111,7 @@ function heaviestArtists(songs: readonly TasteSeed[], liked: readonly string[]):
   const artists = new Map<string, { name: string; weight: number }>();
   const shares = [...songs, ...liked.map((name) => ({ artist: name.trim(), weight: LIKED_ARTIST }))];
   for (const { artist, weight } of shares) {
-    const key = normalizeArtistName(artist);
+    const key = isNobody(artist) ? '' : normalizeArtistName(artist);
     const known = artists.get(key);
     if (known) known.weight += weight;
     else if (key) artists.set(key, { name: artist, weight });

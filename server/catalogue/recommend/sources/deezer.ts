@@ -1,4 +1,4 @@
-import { withoutTopic } from '../../../../shared/names';
+import { isNobody, withoutTopic } from '../../../../shared/names';
 import { normalizeArtistName } from '../../../../shared/songs/song-key';
 import { origins } from '../../../outside/origins';
 import { at, listAt, textAt } from '../../json';
@@ -16,7 +16,7 @@ async function dzArtistId(credited: string): Promise<string> {
   // An album's songs are mostly found on YouTube's "Artist - Topic" channels.
   const name = withoutTopic(credited).trim();
   const key = normalizeArtistName(name);
-  if (!key) return '';
+  if (!key || isNobody(name)) return '';
   const id = await dzArtistIdCache.get(key, async () => {
     const answer = await httpGetJson(`${origins.deezer}/search/artist?q=${encodeURIComponent(name)}&limit=1`);
     if (!answer) throw new Error(NO_ANSWER);

@@ -1,5 +1,5 @@
 import type { BlockList } from '../../../../shared/library-rules';
-import { overlaps } from '../../../../shared/names';
+import { isNobody, overlaps } from '../../../../shared/names';
 import type { VibeProfile } from '../../../../shared/recommendations';
 import { normalizeArtistName } from '../../../../shared/songs/song-key';
 import type { Track } from '../../../../shared/track';
@@ -67,7 +67,7 @@ function mostFrequentArtists(songs: readonly Track[]): string[] {
   const counts = new Map<string, number>();
   for (const song of songs) {
     const name = normalizeArtistName(song.artist);
-    if (name) counts.set(name, (counts.get(name) ?? 0) + 1);
+    if (!isNobody(name)) counts.set(name, (counts.get(name) ?? 0) + 1);
   }
   return [...counts]
     .sort(([, a], [, b]) => b - a)
