@@ -77,8 +77,12 @@ function settleCustomLyrics(): void {
 export function setUpLyricsEditor(): void {
   // What was typed goes with the song.
   on('plovik:song-renamed', ({ track, before }) => {
-    if (customLyricsFor && keyOf(customLyricsFor) === keyOf(songName(before)))
-      customLyricsFor = songName(track);
+    const [from, to] = [songName(before), songName(track)];
+    if (customLyricsFor && keyOf(customLyricsFor) === keyOf(from)) customLyricsFor = to;
+    const typed = unsaved.get(keyOf(from));
+    if (typed === undefined || unsaved.has(keyOf(to))) return;
+    unsaved.delete(keyOf(from));
+    unsaved.set(keyOf(to), typed);
   });
   byId('btn-add-custom-lyrics')?.addEventListener('click', openCustomLyricsEditor);
   byId('btn-save-custom-lyrics')?.addEventListener('click', () => void saveCustomLyrics());

@@ -25,10 +25,10 @@ export async function saveOwnLyrics(song: SongName, lyrics: string): Promise<str
   return null;
 }
 
-/** For a song that got another name. Where that one has lyrics of the listener's too, those stay. */
+/** For a song that got another name, also where they were removed. What the listener has under that one stays. */
 export async function takeOwnLyricsAlong(from: SongName, to: SongName): Promise<void> {
   const lyrics = await ownLyricsOf(from);
-  if (!lyrics || (await ownLyricsOf(to)) !== null) return;
+  if (lyrics === null || (await ownLyricsOf(to)) !== null) return;
   const failure = await saveOwnLyrics(to, lyrics);
   if (failure !== null) showToast(Tm('Failed to save lyrics: {0}', [failure]), 'error');
 }
