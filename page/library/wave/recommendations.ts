@@ -55,7 +55,7 @@ export async function recommend(wish: Wish): Promise<Track[]> {
  * fills up with known songs.
  */
 export async function recommendForWave(wish: Wish): Promise<Track[]> {
-  const songs = await recommend(wish).catch(() => []);
+  const songs = await recommend(wish);
   return songs.filter((song) => !isFavorite(song));
 }
 

@@ -47,7 +47,7 @@ export function loadWave({ refresh = false } = {}): Promise<boolean> {
 async function load(refresh: boolean): Promise<boolean> {
   const profile = computeTasteProfile();
   const own = profile.seeds.length
-    ? newSongs(await recommendForWave({ limit: WAVE_SONGS, profile, refresh }))
+    ? newSongs(await recommendForWave({ limit: WAVE_SONGS, profile, refresh }).catch(() => []))
     : [];
   const hot = own.length < FEWEST_SONGS ? await hotPicks() : null;
   const songs = hot?.tracks ?? own;

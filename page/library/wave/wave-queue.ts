@@ -2,6 +2,7 @@
 
 import type { Track } from '../../../shared/track';
 import { newWish, queueRun } from '../../player/queue/queue';
+import { songsAhead } from '../../player/queue/upcoming';
 import { playList } from '../../player/start';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
@@ -53,9 +54,24 @@ export function playAsWave(songs: readonly Track[], from: number): void {
 
 export async function extendMyWaveQueue(): Promise<boolean> {
   const run = queueRun();
-  if (run.append(await findMore())) return true;
+  if (run.append(await findMore().catch(() => []))) return true;
   // Whoever likes little has skipped nearly all of it some day. In silence no further skip would ever end that.
-  return !run.signal.aborted && run.append(await findMore(getWaveAvoid([])));
+  if (run.signal.aborted) return false;
+  const more = await findMore(getWaveAvoid([])).catch(() => null);
+  if (more?.length) return run.append(more);
+  // Where nobody answered or a song is still to come, new ones may yet be found.
+  return more !== null && !songsAhead(1) && run.append(queuedLongestAgo());
+}
+
+/** For a taste so narrow that all of it was heard lately. */
+function queuedLongestAgo(): Track[] {
+  const { queue, queueIndex } = state;
+  const current = queue.slice(queueIndex, queueIndex + 1);
+  const others = newSongs(queue.toReversed(), current).filter((song) => !isBlocked(song));
+  return others
+    .slice(-TOP_UP_SONGS)
+    .reverse()
+    .map((song) => ({ ...song }));
 }
 
 async function findMore(avoid = getWaveAvoid()): Promise<Track[]> {

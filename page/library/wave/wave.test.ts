@@ -3,7 +3,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Track } from '../../../shared/track';
 import { rememberPlayed } from '../../player/queue/histories';
-import { beginList, beginRun, queueRun } from '../../player/queue/queue';
+import { beginList, beginRun, goTo, queueRun } from '../../player/queue/queue';
 import { playList } from '../../player/start';
 import { api } from '../../shell/api';
 import { replaceFavorites } from '../../shell/favorites/favorites';
@@ -72,6 +72,26 @@ test('after hours of My Wave a song may come again, and the music goes on', asyn
   answers([song('S2'), song('S30')]);
   expect(await queueRun().more?.()).toBe(true);
   expect(state.queue.slice(60).map(({ title }) => title)).toEqual(['S2']);
+});
+
+test('of a taste with nothing new left, the songs of longest ago come again after the last one', async () => {
+  beginList(songs(4), 2, 'wave', extendMyWaveQueue);
+  toggleBlockArtist('Band S1');
+  const top = async () => {
+    answers([song('S3')]);
+    answers([]);
+    return await queueRun().more?.();
+  };
+  expect(await top()).toBe(false);
+  goTo(3);
+  fails();
+  fails();
+  expect(await queueRun().more?.(), 'nobody answers').toBe(false);
+  expect(await top()).toBe(true);
+  goTo(5);
+  expect(await top()).toBe(true);
+  expect(state.queue.slice(4).map(({ title }) => title)).toEqual(['S0', 'S2', 'S3', 'S0']);
+  expect(new Set(state.queue).size).toBe(state.queue.length);
 });
 
 test('skips that leave nothing to play end no music; what is blocked stays away', async () => {
