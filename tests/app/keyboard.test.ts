@@ -131,6 +131,25 @@ describe.runIf(inWorld)('by keyboard', () => {
     }
   });
 
+  test('Enter pressed twice after a new name opens no second dialog, and a later press does', async () => {
+    const dialog = '#create-playlist-modal';
+    for (const id of ['btn-toggle-playlists-drawer', 'btn-new-playlist'])
+      await pressEnterOn(page.locator(`#${id}`));
+    await shown(`${dialog} :focus`);
+    await page.keyboard.type('Twice');
+    for (const _ of [1, 2]) await press('Enter');
+    await gone(dialog);
+    expect(await focused()).toBe('btn-new-playlist');
+    await expect
+      .poll(async () => {
+        await press('Enter');
+        return await page.locator(dialog).isVisible();
+      })
+      .toBe(true);
+    for (const _ of [1, 2]) await press('Escape');
+    await gone('#rail-drawer.open');
+  });
+
   test('Space presses the button that Tab led to', async () => {
     await page.locator('#btn-toggle-playlists-drawer').press('Shift+Tab');
     await press('Tab');

@@ -2,6 +2,9 @@
 
 import { closeModal, openModal } from '../dialogs';
 
+/** As for a double click. */
+const DOUBLE_PRESS_MS = 500;
+
 export function openWithName(dialog: HTMLElement | null, field: HTMLInputElement | null, name: string): void {
   if (field) field.value = name;
   openModal(dialog);
@@ -23,6 +26,7 @@ export function whenNamed(
     // The focus goes back to its opener before that is drawn anew.
     closeModal(dialog);
     use(name);
+    dropSecondEnter();
   };
   button?.addEventListener('click', confirm);
   field?.addEventListener('keydown', (event) => {
@@ -31,4 +35,13 @@ export function whenNamed(
     event.preventDefault();
     confirm();
   });
+}
+
+/** Of Enter pressed twice: it would press the button that got the focus back, and open the dialog again. */
+function dropSecondEnter(): void {
+  const opener = document.activeElement;
+  const drop = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' && event.target === opener) event.preventDefault();
+  };
+  document.addEventListener('keydown', drop, { capture: true, signal: AbortSignal.timeout(DOUBLE_PRESS_MS) });
 }
