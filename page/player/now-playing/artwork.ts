@@ -8,14 +8,20 @@ export const LONGEST_OLD_MS = 1000;
 
 /** Only the newest swap of a picture may finish. */
 const swaps = new WeakMap<HTMLImageElement, symbol>();
+/** The song whose picture loaded last. Addresses don't tell: another picture may stand in for a dead cover. */
+const loadedFor = new WeakMap<HTMLImageElement, string>();
 
 /** A cover that is late leaves its place to the fallback until it comes. */
-export function swapArtwork(image: HTMLImageElement, fallback: HTMLElement | null, address: string): void {
+export function swapArtwork(
+  image: HTMLImageElement,
+  fallback: HTMLElement | null,
+  address: string,
+  song: string,
+): void {
   const swap = Symbol(address);
   swaps.set(image, swap);
-  const old = image.src;
   setTimeout(() => {
-    const isOld = !image.complete || (image.src === old && old !== address);
+    const isOld = !image.complete || loadedFor.get(image) !== song;
     if (!isOld || swaps.get(image) !== swap) return;
     const showCover = (isThere: boolean) => {
       image.classList.toggle('hidden', !isThere);
@@ -26,7 +32,7 @@ export function swapArtwork(image: HTMLImageElement, fallback: HTMLElement | nul
   }, LONGEST_OLD_MS);
   const isShowing = !image.classList.contains('hidden') && image.complete && image.naturalWidth > 0;
   if (!isShowing || standsStill() || image.src === address) {
-    show(image, address);
+    show(image, address, song);
     return;
   }
   // Decoded out of sight first, so that it is never seen half loaded.
@@ -38,7 +44,7 @@ export function swapArtwork(image: HTMLImageElement, fallback: HTMLElement | nul
     // Not asked before: measuring the page while a song starts would hold up its sound.
     const isSeen = image.checkVisibility();
     if (isSeen) leaveGhost(image);
-    show(image, address);
+    show(image, address, song);
     if (!isSeen) return;
     image.classList.remove('art-in');
     void image.offsetWidth;
@@ -52,7 +58,8 @@ export function hideArtwork(image: HTMLImageElement): void {
   image.classList.add('hidden');
 }
 
-function show(image: HTMLImageElement, address: string): void {
+function show(image: HTMLImageElement, address: string, song: string): void {
+  image.addEventListener('load', () => loadedFor.set(image, song), { once: true });
   image.src = address;
   image.classList.remove('hidden');
 }

@@ -51,7 +51,7 @@ function showCover(
     emit('plovik:cover-replaced', next);
   };
   showFallback(image, fallback, !cover);
-  if (cover) swapArtwork(image, fallback, cover);
+  if (cover) swapArtwork(image, fallback, cover, getTrackCanonicalId(track));
 }
 
 function showFallback(image: HTMLImageElement, fallback: HTMLElement | null, isMissing: boolean): void {
