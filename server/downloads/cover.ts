@@ -46,7 +46,8 @@ export async function findCover(
 }
 
 async function fetchCover(address: string): Promise<Buffer | null> {
-  return isSafeMediaUrl(address) ? fetchPicture(address, { limitMs: FETCH_LIMIT_MS }) : null;
+  if (!isSafeMediaUrl(address)) return null;
+  return fetchPicture(address, { signal: AbortSignal.timeout(FETCH_LIMIT_MS) });
 }
 
 function reader(file: string): () => Promise<Buffer | null> {

@@ -2,17 +2,14 @@ import { type GuardedOptions, guardedFetch, readBody } from '../outside/guarded-
 
 const MAX_BYTES = 8 * 1024 * 1024;
 
-interface PictureRequest extends Pick<GuardedOptions, 'headers' | 'maxRedirects'> {
-  /** For the whole exchange, the picture itself included. */
-  limitMs?: number;
-}
+type PictureRequest = Pick<GuardedOptions, 'headers' | 'maxRedirects' | 'signal'>;
 
 /** What an outside address holds; null when that is refused or too large. Fails when its host can't be had. */
 export async function fetchPicture(
   address: string,
-  { limitMs = 15_000, ...request }: PictureRequest = {},
+  { signal = AbortSignal.timeout(15_000), ...request }: PictureRequest = {},
 ): Promise<Buffer | null> {
-  const answer = await guardedFetch(address, { ...request, signal: AbortSignal.timeout(limitMs) });
+  const answer = await guardedFetch(address, { ...request, signal });
   if (answer.status >= 200 && answer.status <= 299) return readBody(answer, MAX_BYTES);
   answer.body.destroy();
   return null;

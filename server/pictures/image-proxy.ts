@@ -17,6 +17,8 @@ const USER_AGENT =
 
 /** When a picture host failed: it is left alone for a while. */
 const imageHostFails = new Map<string, number>();
+/** When an address took too long. Its host's other pictures may well be quick. */
+const slowPictures = new Map<string, number>();
 /** When an address was found to hold no picture, or a vast one. */
 const refusedPictures = new Map<string, number>();
 /** When a song was found to have no cover online. */
@@ -56,11 +58,13 @@ async function pictureAt(url: string, since: number): Promise<Buffer | null> {
 async function fetchProxiedImage(url: string, since: number): Promise<Buffer | null> {
   const host = URL.canParse(url) ? new URL(url).hostname : '';
   if (hasJustFailed(imageHostFails.get(host), HOST_PAUSE_MS, since)) return null;
+  if (hasJustFailed(slowPictures.get(url), HOST_PAUSE_MS, since)) return null;
+  const signal = AbortSignal.timeout(6000);
   try {
     const bytes = await fetchPicture(url, {
       headers: { 'User-Agent': USER_AGENT },
       maxRedirects: 20,
-      limitMs: 6000,
+      signal,
     });
     if (!bytes) return null;
     if (bytes.length >= MIN_PICTURE_BYTES && isCoverSized(bytes)) return bytes;
@@ -68,7 +72,9 @@ async function fetchProxiedImage(url: string, since: number): Promise<Buffer | n
     return null;
   } catch (error) {
     if (error instanceof RefusedAddress) return null;
-    noteFailure(imageHostFails, host, 200);
+    // The error doesn't tell: where the signal cuts a body off, it is a broken connection's.
+    if (signal.aborted) noteFailure(slowPictures, url, MAX_MISSES);
+    else noteFailure(imageHostFails, host, 200);
     return null;
   }
 }

@@ -155,6 +155,20 @@ test.runIf(inWorld)('what is no picture is not passed on, and a host that fails 
   expect((await ask('/api/image-proxy', { url, since: String(Date.now()) })).status).toBe(200);
 });
 
+test.runIf(inWorld)('a picture that takes too long is left alone, but not its host’s others', async () => {
+  const covers = await host('slow-covers', PUBLIC);
+  await world.trouble(covers, { body: picture });
+  await world.trouble(covers, { about: 'silent', silent: true });
+  await world.trouble(covers, { about: 'endless', body: picture, stallAt: 100 });
+  const statusOf = async (name: string) =>
+    (await ask('/api/image-proxy', { url: `https://${covers}/${name}.jpg` })).status;
+  for (const _ of ['asked', 'left alone']) {
+    expect(await Promise.all(['silent', 'endless'].map(statusOf))).toEqual([404, 404]);
+    expect(await world.asked(covers)).toHaveLength(2);
+  }
+  expect(await statusOf('other')).toBe(200);
+});
+
 test.runIf(inWorld)('a song whose picture is gone shows the cover of its album in the store', async () => {
   const covers = await host('gone', PUBLIC);
   await world.trouble(covers, { status: 404 });
