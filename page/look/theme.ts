@@ -35,6 +35,7 @@ const MONO_SPOTS = { accent: '#9E9E9E', accent2: '#757575' };
 /** The look on the page, as other universes read it; none before the first paint. */
 let painted: string | null = null;
 let paintedMode: Mode | null = null;
+let shown: Look | null = null;
 
 /** Light or dark as the page is painted, also where a cover chose it. */
 export function currentEffectiveMode(): Mode {
@@ -85,7 +86,13 @@ function lastLook(): Look {
   return musicLook((key) => localStorage.getItem(key));
 }
 
+/** The same look again, after the background has gone from behind the page or come back. */
+export function repaintTheme(): void {
+  if (shown) applyTheme(shown);
+}
+
 export function applyTheme(look: Look): void {
+  shown = look;
   const isFree = vipLook();
   const { mode, intensity, brightness } = look;
   const accent = isFree ? look.accent : usual('themeAccent');

@@ -117,6 +117,19 @@ describe.runIf(inWorld)('pictures of one’s own', () => {
     await press('[data-adv="glass_blur"]');
   });
 
+  test('where performance mode hides the background, the page looks as without one', async () => {
+    const look = () => page.evaluate(() => document.documentElement.style.cssText);
+    await page.locator('#slider-ui-alpha').fill('50');
+    const plain = await look();
+    await choose('#btn-choose-custom-bg', 'white.png');
+    await expect.poll(look).not.toBe(plain);
+    const over = await look();
+    await togglePerformanceMode();
+    expect(await look()).toBe(plain);
+    await togglePerformanceMode();
+    expect(await look()).toBe(over);
+  });
+
   test.each([
     ['dark', 'white.png'],
     ['dark', 'busy.png'],

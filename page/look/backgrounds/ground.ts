@@ -17,7 +17,9 @@ const DARKEST_GROUND = 0.4;
 /** Answers the ground's colour where a background makes texts hardest to read; none on the plain plate. */
 export function layGround(plate: string, mode: Mode, coverAreas: Extremes = WORST): string | undefined {
   const cover = coverBackgroundShare();
-  const picture = cover ? { extremes: widened(coverAreas), share: cover } : customBackgroundOnShow();
+  const behind = cover ? { extremes: widened(coverAreas), share: cover } : customBackgroundOnShow();
+  // Performance mode hides either.
+  const picture = document.body.classList.contains('perf') ? null : behind;
   const worst = picture?.extremes[mode === 'light' ? 'dark' : 'light'];
   // Reckoned for the picture at its full strength: a ground that thinned with it would undo its opacity slider.
   const least = worst && !cover ? leastOpacity(plate, mode, worst) : THINNEST_UI;

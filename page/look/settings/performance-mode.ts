@@ -8,6 +8,7 @@ import { byId } from '../../shell/elements';
 import { follow, get, whenChanged } from '../../shell/storage/settings';
 import { syncBgVideoPlayback } from '../backgrounds/custom-background';
 import { applyM3Cover } from '../cover/cover-ring';
+import { repaintTheme } from '../theme';
 
 /** Only some engines tell, and only of computers that have one. */
 interface Battery extends EventTarget {
@@ -18,7 +19,9 @@ let battery: Battery | null = null;
 
 function applyPerfMode(): void {
   const isSaving = battery?.charging === false && get('batterySaver');
-  document.body.classList.toggle('perf', get('performance') || isSaving);
+  const wasOn = document.body.classList.contains('perf');
+  const isOn = document.body.classList.toggle('perf', get('performance') || isSaving);
+  if (isOn !== wasOn) repaintTheme();
   applyM3Cover();
   syncBgVideoPlayback();
   wakeRenderLoop();
