@@ -76,7 +76,7 @@ describe.runIf(inWorld)('around the music', () => {
     }
   });
 
-  test('the search begins where the tabs end and has room to type in, in a language of long words too', async () => {
+  test('the navigation’s long words leave the search room to type in, and stand whole in a wide window', async () => {
     const words = page.locator('.sidebar .nav-label');
     const english = await words.allTextContents();
     const write = (texts: string[]) =>
@@ -96,6 +96,13 @@ describe.runIf(inWorld)('around the music', () => {
       await expect.poll(() => gap('#search-box'), { message: `${width} px` }).toBeGreaterThanOrEqual(12);
       expect(await gap('#engine-switch')).toBeGreaterThan(220);
     }
+    await page.setViewportSize({ width: 1600, height: 889 });
+    const shown = page.locator('.sidebar :not(.nav-collapsed) > .nav-label');
+    const areWhole = () =>
+      shown.evaluateAll((labels) =>
+        labels.every(({ scrollWidth, clientWidth }) => scrollWidth <= clientWidth),
+      );
+    await expect.poll(areWhole).toBe(true);
     await write(english);
     await page.setViewportSize({ width: 1422, height: 889 });
   });
