@@ -1,5 +1,6 @@
 /** My Wave as it plays: a queue that grows by itself. */
 
+import { getTrackNormalizedKey } from '../../../shared/songs/song-key';
 import type { Track } from '../../../shared/track';
 import { newWish, queueRun } from '../../player/queue/queue';
 import { songsAhead } from '../../player/queue/upcoming';
@@ -68,7 +69,9 @@ function queuedLongestAgo(): Track[] {
   const { queue, queueIndex } = state;
   const current = queue.slice(queueIndex, queueIndex + 1);
   const others = newSongs(queue.toReversed(), current).filter((song) => !isBlocked(song));
-  return others
+  const skipped = new Set(getWaveAvoid().keys);
+  const wanted = others.filter(({ artist, title }) => !skipped.has(getTrackNormalizedKey(artist, title)));
+  return (wanted.length ? wanted : others)
     .slice(-TOP_UP_SONGS)
     .reverse()
     .map((song) => ({ ...song }));

@@ -75,22 +75,23 @@ test('after hours of My Wave a song may come again, and the music goes on', asyn
 });
 
 test('of a taste with nothing new left, the songs of longest ago come again after the last one', async () => {
-  beginList(songs(4), 2, 'wave', extendMyWaveQueue);
+  beginList([song('Skipped'), ...songs(4)], 3, 'wave', extendMyWaveQueue);
   toggleBlockArtist('Band S1');
+  recordWaveSkip(song('Skipped'));
   const top = async () => {
     answers([song('S3')]);
     answers([]);
     return await queueRun().more?.();
   };
   expect(await top()).toBe(false);
-  goTo(3);
+  goTo(4);
   fails();
   fails();
   expect(await queueRun().more?.(), 'nobody answers').toBe(false);
   expect(await top()).toBe(true);
-  goTo(5);
+  goTo(6);
   expect(await top()).toBe(true);
-  expect(state.queue.slice(4).map(({ title }) => title)).toEqual(['S0', 'S2', 'S3', 'S0']);
+  expect(state.queue.slice(5).map(({ title }) => title)).toEqual(['S0', 'S2', 'S3', 'S0']);
   expect(new Set(state.queue).size).toBe(state.queue.length);
 });
 
