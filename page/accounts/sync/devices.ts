@@ -9,6 +9,7 @@ import {
   hashOf,
   type Item,
   isPresent,
+  type List,
   type Lists,
   mergeLists,
   type Present,
@@ -41,6 +42,8 @@ export interface Playing {
 let others: Lists | undefined;
 let dbs: ListenDb[] | undefined;
 let playing: Present | undefined;
+/** Statistics that can't get shorter: a storage that stays full asks with every write. */
+let shortened: List | undefined;
 
 export function otherDevices(): Lists {
   others ??= new Map([OTHERS_KEY, OTHERS_PLAYING_KEY].flatMap((key) => [...stored(key)]));
@@ -76,14 +79,17 @@ export function forgetDevices(isGone: (device: string) => boolean): void {
 
 /** For a full storage. They keep their stamps: whatever their devices hear from now on takes their place. */
 export function shortenListens(): void {
-  const listens = new Map(otherDevices().get('listens'));
-  if (!listens.size) return;
+  const whole = otherDevices().get('listens');
+  if (!whole?.size || whole === shortened) return;
+  const listens = new Map(whole);
   for (const [device, item] of listens) {
     if (!isPresent(item)) continue;
     const value = shortenText(withoutCopies(item.value));
     listens.set(device, { ...item, value, hash: hashOf(value) });
   }
   keep(new Map(otherDevices()).set('listens', listens));
+  // What has just come in may find room only once others have made some.
+  if (localStorage.getItem(OTHERS_KEY) === textOf('listens')) shortened = listens;
 }
 
 /** Days that came here in a backup count once, which can't be told any more when they are folded. */
@@ -141,9 +147,14 @@ function stored(key: string): Lists {
 }
 
 function store(key: string, name: DeviceList): void {
-  const list = others?.get(name);
-  if (list?.size) localStorage.setItem(key, JSON.stringify(snapshotOf(new Map([[name, list]]))));
+  const text = textOf(name);
+  if (text) localStorage.setItem(key, text);
   else localStorage.removeItem(key);
+}
+
+function textOf(name: DeviceList): string {
+  const list = others?.get(name);
+  return list?.size ? JSON.stringify(snapshotOf(new Map([[name, list]]))) : '';
 }
 
 function only(lists: Lists, isWanted: (device: string) => boolean): Lists {

@@ -7,8 +7,10 @@ import { keepingOf } from '../../../shared/storage/keeping';
 import { emit } from '../events';
 
 const REBUILT_LATER = ['plovik_debug_log', 'plovik_i18n_snap'];
-/** Worth neither room nor a word: the audience measure, which writes every minute, and the queue, which does with less. */
-const EXPENDABLE = /^(?:selvo-audience-(?!off$)|plovik_queue_state$)/;
+/** Worth neither room nor a word: the audience measure, which writes every minute. */
+const EXPENDABLE = /^selvo-audience-(?!off$)/;
+/** Worth no word: it does with less. */
+const QUEUE_KEY = 'plovik_queue_state';
 const QUIET_MS = 60_000;
 
 const savers: (() => void)[] = [];
@@ -44,7 +46,7 @@ export function guardStorage(): void {
   };
   localStorage.setItem = (key, value) => {
     if (isRefusing) {
-      if (!EXPENDABLE.test(key)) announce(key);
+      announce(key);
       return;
     }
     try {
@@ -101,6 +103,7 @@ function hasRun(makeRoom: () => void): boolean {
 }
 
 function announce(key: string): void {
+  if (EXPENDABLE.test(key) || key === QUEUE_KEY) return;
   const now = Date.now();
   if (now - announcedAt < QUIET_MS) return;
   announcedAt = now;
