@@ -55,7 +55,7 @@ export async function audioFilesIn(
 async function isInLibrary(path: string, size: number, library: string): Promise<boolean> {
   const file = await copyOf(path, size, library);
   const copy = await stat(join(library, file)).catch(() => null);
-  return copy?.size === size && isListed(path, file);
+  return copy !== null && isListed(path, file);
 }
 
 /** Whether the library has the song under a name that stays. Its copy may be gone. */
