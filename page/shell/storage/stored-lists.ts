@@ -31,7 +31,8 @@ export function saveList(name: ListName): boolean {
 }
 
 /** A song that was played may have come to the upload of its copy: stored twice, it would outlive its removal elsewhere. */
-function favoritesWithCopies(): Track[] {
+function favoritesWithCopies(): readonly Track[] {
+  if (!state.favoriteCopies.length) return state.favorites;
   const keys = new Set(state.favorites.map(syncedKey));
   const isOther = (copy: Track) => keys.size < keys.add(syncedKey(copy)).size;
   return [...state.favorites, ...state.favoriteCopies.filter(isOther)];
