@@ -317,7 +317,7 @@ test('a library that comes when room has to be made gets none of what its predec
   await bringLibraryOf({ user: 'bob' });
   localStorage.setItem = set;
   expect(localStorage.getItem('plovik_sync_owner')).toBe('bob');
-  expect(localStorage.getItem(LISTENS_KEY) ?? '').not.toContain('hers');
+  expect(`${localStorage.getItem(LISTENS_KEY)}${JSON.stringify(own())}`).not.toContain('hers');
 });
 
 test('what was chosen for its owner leaves with a library, and the mixes return with it', async () => {
