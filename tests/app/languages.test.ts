@@ -105,7 +105,8 @@ describe.runIf(inWorld)('the interface language', () => {
     await choose('english');
     expect(await labels()).toEqual(['History', '1 track saved', 'add to playlist']);
     expect(await page.locator('body').textContent()).not.toContain('(de) ');
-    expect(batches).toEqual([]);
+    // Until the switch, the home may still ask for the German title of a row that comes late.
+    expect(batches.filter((batch) => !batch.includes('"target":"de"'))).toEqual([]);
   });
 
   test('with the service down a new language warns once, and German is there from the next start', async () => {
