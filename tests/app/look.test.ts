@@ -36,7 +36,13 @@ describe.runIf(inWorld)('the look', () => {
   });
 
   describe('while a song with a long title plays', () => {
-    beforeAll(() => play(page, 'What the Pier Remembers'));
+    beforeAll(async () => {
+      await play(page, 'What the Pier Remembers');
+      // The times of a recording of over an hour are wider.
+      await page
+        .locator('#native-audio')
+        .evaluate((audio) => Object.defineProperty(audio, 'duration', { value: 5025 }));
+    });
 
     test.each(SIZES)('a window of %i × %i has room for everything', async (width, height) => {
       await page.setViewportSize({
