@@ -32,6 +32,7 @@ export const backups = {
   'None of those songs could be found': 'Aucun de ces titres n’a été trouvé',
   'Imported {0} ({1})': 'Import terminé : {0} ({1})',
   'Imported {0} ({1}), {2} not found': 'Import terminé : {0} ({1}), {2} sans résultat',
+  '0 favorites': '0 favori',
   '1 favorite': '1 favori',
   '{0} favorites': '{0} favoris',
   'Backup saved': 'Sauvegarde enregistrée',

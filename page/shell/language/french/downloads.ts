@@ -6,7 +6,6 @@ export const downloads = {
   'Audio format': 'Format audio',
   Universal: 'Universel',
   Lossless: 'Sans perte',
-  Opus: 'Opus',
   Modern: 'Moderne',
   'Bitrate quality': 'Débit',
   Studio: 'Studio',
