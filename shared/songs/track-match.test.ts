@@ -134,6 +134,12 @@ test.each([
     false,
   ],
   ['a title of noise words', { title: 'Clean', artist: 'Nova' }, { title: 'Nova - Clean (Audio)' }, true],
+  [
+    'a sign as phones type it',
+    { title: 'Drive™️', artist: 'Nova' },
+    { title: 'Drive™', artist: 'Nova' },
+    true,
+  ],
   ['a title of symbols', { title: '***', artist: 'Nova' }, { title: '???', artist: 'Nova' }, false],
 ])('%s', (_, song, candidate, accept, score?: number) => {
   const result = scoreCandidate(song, candidate);
