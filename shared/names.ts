@@ -143,10 +143,7 @@ export function fold(text: string | null | undefined): string {
   if (!text) return '';
   const known = remembered.get(text);
   if (known !== undefined) return known;
-  const folded = text
-    .normalize('NFKD')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, '');
+  const folded = wordsOnly(text.normalize('NFKD').replace(MARKS, '').toLowerCase()).replaceAll(' ', '');
   if (remembered.size >= MAX_REMEMBERED) remembered.clear();
   remembered.set(text, folded);
   return folded;

@@ -162,6 +162,13 @@ test('a blocked song takes its other uploads along', () => {
   expect(toggleBlockedSong(list, { title: 'one', artist: 'nova' })).toEqual({ list: [], blocked: false });
 });
 
+test('a blocked Hindi song leaves those alone that differ by a vowel', () => {
+  const { list } = toggleBlockedSong([], { title: 'तेरा', artist: 'मीरा' });
+  const isBlocked = (title: string) =>
+    isTrackBlocked({ artists: [], songs: list }, { title, artist: 'मीरा' });
+  expect(['तेरा', 'तेरी'].map(isBlocked)).toEqual([true, false]);
+});
+
 test('a long name is cut when blocked and still found again', () => {
   const blocked = toggleBlockedArtist([], 'n'.repeat(250));
   expect(blocked.list[0]).toHaveLength(200);
