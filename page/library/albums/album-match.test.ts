@@ -31,6 +31,10 @@ test('"Door 54" is not the "Door 5" of an album', () => {
   expect(pickAlbumUpload(song, [upload('Door 54', 49, 'Quill')])).toBeUndefined();
 });
 
+test('a Hindi song is not another of its length that shares its consonants', () => {
+  expect(pickAlbumUpload(upload('तेरा', 240, 'मीरा'), [upload('तेरी मेरी', 240, 'मीरा')])).toBeUndefined();
+});
+
 test.each([
   [['Kapitel 1', 'Kapitel 2', 'Teil 3', 'Ende'], true],
   [['Kapitel 1', 'Kapitel 2', 'Kapitel 3'], false],

@@ -8,10 +8,11 @@ import type { Track } from '../../../shared/track';
 const SAME_LENGTH_S = 6;
 const GUEST = wholeWords('feat|ft');
 
+/** Marks count with the letters: Hindi writes most vowels so. */
 export function normalizeMatchText(text: string): string {
   return text
     .toLowerCase()
-    .replace(/[^\p{L}\p{N}\s]/gu, '')
+    .replace(/[^\p{L}\p{N}\p{Mn}\p{Mc}\s]|\p{VS}/gu, '')
     .replace(/\s+/g, ' ')
     .trim();
 }
