@@ -13,7 +13,11 @@ const found = (trackName: string, artistName: string) => ({
 });
 
 vi.mocked(fetchItunesJson).mockResolvedValue({
-  results: [found('Harbour Lights', 'Nobody'), found('Ocean Drive (Remastered)', 'Mara Lind & Sons')],
+  results: [
+    found('Harbour Lights', 'Nobody'),
+    found('Ocean Drive (Remastered)', 'Mara Lind & Sons'),
+    found('तेरी मेरी', 'मीरा'),
+  ],
 });
 vi.mocked(fetchPicture).mockResolvedValue(Buffer.alloc(500));
 
@@ -22,6 +26,7 @@ test.each([
   ['a song whose upload names more', 'ocean-drive [Official Video] (HD)', 'MARA LIND & SONS - Topic', true],
   ['a song without an artist', 'Ocean Drive', 'Unknown Artist', true],
   ['another artist', 'Ocean Drive', 'Teo Vale', false],
+  ['another song with the same consonants', 'तारा', 'मीरा', false],
   ['a title of symbols only', '???', 'Mara Lind', false],
   ['an artist of symbols only', 'Ocean Drive', '***', false],
   ['nothing but a remark', '(Live)', 'Mara Lind', false],

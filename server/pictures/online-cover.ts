@@ -1,3 +1,4 @@
+import { fold } from '../../shared/names';
 import { fetchItunesJson, itunesCountryParam } from '../catalogue/requests';
 import { origins } from '../outside/origins';
 import { fetchPicture } from './fetch-picture';
@@ -31,10 +32,6 @@ function isSameSong(result: StoreSong, title: string, artist: string): boolean {
 
 /** Compares letters and digits alone. A text without any is no match: it would be found in everything. */
 function holds(text = '', part = ''): boolean {
-  const wanted = plain(part);
-  return wanted !== '' && plain(text).includes(wanted);
-}
-
-function plain(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+  const wanted = fold(part);
+  return wanted !== '' && fold(text).includes(wanted);
 }
