@@ -32,7 +32,11 @@ export function openArtistProfile({ name, id, video }: ArtistQuery): void {
 
 export function openTrackArtist(track: Track | null | undefined): void {
   if (track && !isNobody(track.artist))
-    openArtistProfile({ name: track.artist, id: track.artistId, video: trackVideoId(track) });
+    openArtistProfile({
+      name: track.leadArtist || track.artist,
+      id: track.artistId,
+      video: trackVideoId(track),
+    });
 }
 
 function trackVideoId({ url, id, platform }: Track): string {
