@@ -140,6 +140,12 @@ test.each([
     { title: 'Drive™', artist: 'Nova' },
     true,
   ],
+  [
+    'an n that others write as a dot',
+    { title: 'ज़िन्दगी', artist: 'Nova' },
+    { title: 'ज़िंदगी', artist: 'Nova' },
+    true,
+  ],
   ['a title of symbols', { title: '***', artist: 'Nova' }, { title: '???', artist: 'Nova' }, false],
 ])('%s', (_, song, candidate, accept, score?: number) => {
   const result = scoreCandidate(song, candidate);
