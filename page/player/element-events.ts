@@ -18,7 +18,7 @@ import { enforceTrackTrim, trackEnded } from './song-end';
 import { cancelEndFade, crossfadeFadeIn, stepCrossfade } from './sound/crossfade';
 import { audioEngine } from './sound/engine';
 import { wakeRenderLoop } from './sound/render-loop';
-import { hasHls } from './stream/hls';
+import { hasHls, isLive } from './stream/hls';
 import { markLoadHeard, setTrackLoading } from './stream/loading';
 import { continueFrom, currentPosition, goToPlace, hasSource } from './stream/place';
 import { cancelStallWatch, endStall, watchStall } from './stream/stall-watch';
@@ -189,12 +189,12 @@ function keepRate(): void {
   }
 }
 
-/** Catalogues are a little off now and then; the sound itself knows its length. */
+/** Catalogues are a little off now and then; the sound itself knows its length, and that a live stream has none. */
 function correctDuration(): void {
   const track = state.currentTrack;
   const { duration } = el.nativeAudio;
-  if (!track || !Number.isFinite(duration) || duration <= 1) return;
-  const seconds = Math.round(duration);
+  if (!track || !(duration > 1) || !(Number.isFinite(duration) || isLive())) return;
+  const seconds = isLive() ? 0 : Math.round(duration);
   if (Math.abs(seconds - (track.duration || 0)) > 1.5) {
     const listed = state.playlists.flatMap(({ tracks }) => tracks ?? []);
     const copies = [...state.queue, ...state.favorites, ...listed];

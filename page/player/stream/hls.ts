@@ -34,6 +34,11 @@ export function hasHls(): boolean {
   return hlsInstance !== null;
 }
 
+/** Elsewhere an endless sound is one that doesn't tell its length. */
+export function isLive(): boolean {
+  return hasHls() && el.nativeAudio.duration === Number.POSITIVE_INFINITY;
+}
+
 export function attachHls(Component: typeof Hls, playlist: string, { ready, failed }: Reports): void {
   const hls = new Component({
     enableWorker: true,
