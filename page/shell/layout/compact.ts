@@ -31,6 +31,8 @@ export async function toggleMiniWindow(): Promise<void> {
 /** Makes room for the page: back from the mini player, or out of a window that was made as small by hand. */
 export function leaveMiniWindow(): void {
   if (!document.body.classList.contains('mini')) return;
+  // A double click on a link asks twice, before the window has its new size.
+  document.body.classList.remove('mini');
   if (isMiniWindow) void toggleMiniWindow();
   else window.hostAPI?.maximizeWindow();
 }
