@@ -1,10 +1,16 @@
 /** Wires the library, once the page's elements are known. */
 
 import { updateNowPlayingUI } from '../player/now-playing/now-playing';
-import { nextTrackArt, resizeSongCovers, retryCovers } from '../shell/covers/cover-fallbacks';
+import {
+  nextTrackArt,
+  resizeSongCovers,
+  retryCovers,
+  retryRestedCovers,
+} from '../shell/covers/cover-fallbacks';
 import { setUpSavedCovers } from '../shell/covers/saved-covers';
 import { emit, on } from '../shell/events';
 import { showRereadFavorites } from '../shell/favorites/favorites';
+import { afterViewChange } from '../shell/layout/views';
 import { runSteps } from '../shell/start/steps';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
@@ -37,6 +43,8 @@ export function setUpLibrary(): void {
     retryCovers();
     if (state.currentTrack) updateNowPlayingUI(state.currentTrack);
   });
+  afterViewChange(retryRestedCovers);
+  on('plovik:window-shown', retryRestedCovers);
   runSteps([
     setUpBeat,
     setUpSongMenu,
