@@ -10,6 +10,7 @@ import { leaveMiniWindow } from '../../shell/layout/compact';
 import { state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
 import { Tm } from '../../shell/words';
+import { whileImporting } from '../imports-under-way';
 import { openPlaylistDetail } from '../playlists/playlist-page';
 import { createPlaylist, savePlaylists } from '../playlists/playlists';
 import { PlovikShare } from './plovik-share';
@@ -27,7 +28,7 @@ export async function importSharedPlaylist(text: string): Promise<boolean> {
   if (payload === importingShare) return true;
   importingShare = payload;
   try {
-    await addShared(await PlovikShare.decode(payload));
+    await whileImporting(async () => addShared(await PlovikShare.decode(payload)));
   } catch (error) {
     console.warn('Failed to open a playlist link:', error, error instanceof Error ? error.cause : '');
     showToast(Tm("That playlist link didn't work. It may have been cut off, so ask for it again"), 'error');
