@@ -11,6 +11,7 @@ import { setUpSavedCovers } from '../shell/covers/saved-covers';
 import { emit, on } from '../shell/events';
 import { showRereadFavorites } from '../shell/favorites/favorites';
 import { afterViewChange } from '../shell/layout/views';
+import { retryPictures } from '../shell/start/image-fallbacks';
 import { runSteps } from '../shell/start/steps';
 import { state } from '../shell/state';
 import { whenReloaded } from '../shell/storage/reload';
@@ -37,14 +38,19 @@ import { highlightPlayingRow, showCovers, showHearts, showLength, showNewName } 
 import { setUpSongMenu } from './songs/song-menu';
 import { setUpViewPlaces } from './view-places';
 
+function retryRested(): void {
+  retryRestedCovers();
+  retryPictures();
+}
+
 export function setUpLibrary(): void {
   window.plovikArtNext = nextTrackArt;
   on('plovik:network-back', () => {
     retryCovers();
     if (state.currentTrack) updateNowPlayingUI(state.currentTrack);
   });
-  afterViewChange(retryRestedCovers);
-  on('plovik:window-shown', retryRestedCovers);
+  afterViewChange(retryRested);
+  on('plovik:window-shown', retryRested);
   runSteps([
     setUpBeat,
     setUpSongMenu,

@@ -9,6 +9,9 @@ const GREY = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="280" height="280"><rect width="100%" height="100%" fill="#555"/></svg>',
 )}`;
 
+/** The hosts refuse requests that come in bursts: so long, a picture that failed is left alone. */
+export const REST_MS = 300_000;
+
 const FALLBACKS: Record<string, (image: HTMLImageElement) => void> = {
   thumb: tryNextCover,
   hide,
@@ -28,7 +31,10 @@ export function watchImages(): void {
   document.addEventListener(
     'error',
     ({ target }) => {
-      if (target instanceof HTMLImageElement) FALLBACKS[target.dataset.onerror ?? '']?.(target);
+      if (!(target instanceof HTMLImageElement)) return;
+      // Noted on the image, which is all that the page's other scripts share with this one.
+      target.dataset.failedAt = String(performance.now());
+      FALLBACKS[target.dataset.onerror ?? '']?.(target);
     },
     true,
   );
@@ -42,12 +48,17 @@ export function watchImages(): void {
     },
     true,
   );
-  window.addEventListener('online', () => {
-    for (const image of document.querySelectorAll<HTMLImageElement>('img[data-failed]')) retry(image);
-  });
+  window.addEventListener('online', () => retryPictures(0));
 }
 
-/** With the network back. Another picture may have taken the failed one's place. */
+/** Those that stand where nothing is drawn anew. Without a rest for when the network is back. */
+export function retryPictures(restMs = REST_MS): void {
+  for (const image of document.querySelectorAll<HTMLImageElement>('img[data-failed]')) {
+    if (performance.now() - Number(image.dataset.failedAt) >= restMs) retry(image);
+  }
+}
+
+/** Another picture may have taken the failed one's place. */
 function retry(image: HTMLImageElement): void {
   const { failed = '' } = image.dataset;
   delete image.dataset.failed;
