@@ -82,7 +82,11 @@ export async function importAudioFiles(
   let total = 0;
   try {
     for (const path of paths) {
-      const { size } = await stat(path);
+      const { size } = await stat(path).catch((error) => {
+        // As in a folder: the dialog can't tell the whole of such a name.
+        if (basename(path).includes('\uFFFD')) return { size: 1 };
+        throw error;
+      });
       const why = (await problemOf(path, size)) ?? (total + size > maxBytes ? 'too_much' : null);
       if (why) {
         answer.push({ rejected: basename(path), why });
