@@ -97,6 +97,8 @@ class CacheDownload {
     if (song.thumbnail) void cacheThumbnailToDisk(cleanId, song.thumbnail);
     const command = await this.buildCommand();
     if (command) {
+      // yt-dlp would take what a crash has left of a copy for the whole song.
+      await this.tidy();
       const copy = async (start: { priority: Priority }) => {
         this.priority = start.priority;
         if (!(await this.copyFromStream()) && !this.cancelled) await this.fetchWithYtDlp(command);
