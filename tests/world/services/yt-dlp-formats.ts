@@ -39,8 +39,9 @@ export function chooseFormat(formats: Format[], choice = 'bestaudio/best'): Form
 
 function fits(format: Format, wish: string): boolean {
   if (wish.startsWith('bestaudio') && format.hasPicture) return false;
-  return [...wish.matchAll(/\[(\w+)(!?)(\*?)=\??(\w+)\]/g)].every(([, key, not, partly, value = '']) => {
+  return [...wish.matchAll(/\[(\w+)(!?)([*^]?)=\??(\w+)\]/g)].every(([, key, not, part, value = '']) => {
     const own = String(format[key as keyof Format]);
-    return (partly ? own.includes(value) : own === value) !== Boolean(not);
+    const isSo = part === '^' ? own.startsWith(value) : part ? own.includes(value) : own === value;
+    return isSo !== Boolean(not);
   });
 }
