@@ -102,6 +102,12 @@ test.each([
     SONG,
     ['copy', 'convert', 'yt-dlp'],
   ],
+  [
+    'fetched by yt-dlp when one of its pieces broke off',
+    `${SONG}; echo "Input #0, hls, from 'x': Duration: 00:03:35.04" >&2; echo "time=00:03:33.04" >&2`,
+    SONG,
+    ['copy', 'convert', 'yt-dlp'],
+  ],
 ])('a playing song is %s', async (_, copy, fetch, expected) => {
   ffmpeg(copy);
   ytDlp(fetch);
