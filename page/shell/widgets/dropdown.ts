@@ -30,7 +30,7 @@ export function setUpDropdown(name: string): () => void {
   });
   // Ahead of whatever lies under the menu and closes with the same key.
   const closeFirst = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !isOpen()) return;
+    if (event.key !== 'Escape' || event.isComposing || !isOpen()) return;
     event.preventDefault();
     close();
   };
