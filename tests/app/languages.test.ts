@@ -104,6 +104,7 @@ describe.runIf(inWorld)('the interface language', () => {
     expect(await page.locator('#artist-verified-badge').getAttribute('aria-label')).toBe(
       'Verified artist (de)',
     );
+    await expect.poll(() => textOf('#row-made-for-you .sp-card-title')).toMatch(/^Hot picks \d+ \(de\)$/);
     expect(batches.join()).not.toMatch(/Maren|Réglages|Favoris/);
 
     await page.locator('.plovik-toast').click();

@@ -11,7 +11,7 @@ import { state } from '../../shell/state';
 import { get } from '../../shell/storage/settings';
 import { showToast } from '../../shell/toasts';
 import { picture } from '../../shell/widgets/picture';
-import { Tm, translateIfKnown } from '../../shell/words';
+import { fromElsewhere, Tm } from '../../shell/words';
 import {
   areMixesDue,
   type DailyMix,
@@ -78,12 +78,11 @@ export function askForMixes(): void {
 function wavePlace(): Place {
   const [first] = wave.tracks;
   if (!first) return wave.hasFailed ? ['no wave', retryCard] : ['waiting', () => waitingCard(Tm('My Wave'))];
-  const { isHotPicks } = state;
-  const hotPicksTitle = translateIfKnown(state.hotPicksTitle);
+  const { isHotPicks, hotPicksTitle } = state;
   const card = () =>
     homeCard({
       cover: largeCover(first),
-      title: isHotPicks ? hotPicksTitle : Tm('My Wave'),
+      title: isHotPicks ? fromElsewhere(hotPicksTitle) : Tm('My Wave'),
       sub: Tm(isHotPicks ? 'Popular right now' : 'Based on your taste'),
       onClick: () => void playWave(),
     });

@@ -10,7 +10,7 @@ import { state } from '../../../shell/state';
 import { get, set } from '../../../shell/storage/settings';
 import { make } from '../../../shell/widgets/make';
 import { showArtistName, showName } from '../../../shell/widgets/show-name';
-import { translateIfKnown } from '../../../shell/words';
+import { fromElsewhere, I18N } from '../../../shell/words';
 import { wave } from '../../wave/wave-list';
 import { playAsWave } from '../../wave/wave-queue';
 import { largeCover, playBadge } from '../home-card';
@@ -33,11 +33,8 @@ export function renderHomeCarousel(): void {
   if (!hero || !mode) return;
   const songs = mode === 'wave' ? wave.tracks : recentSongs(RECENT_SONGS, getTrackCanonicalId);
   hero.dataset.mode = mode;
-  showName(
-    byId('home-hero-label'),
-    mode === 'wave' ? translateIfKnown(state.hotPicksTitle) : '',
-    MODE_NAMES[mode],
-  );
+  const isHot = mode === 'wave' && state.hotPicksTitle;
+  I18N.text(byId('home-hero-label'), isHot ? fromElsewhere(state.hotPicksTitle) : MODE_NAMES[mode]);
   updateHomeDots(mode);
 
   const isSame = songs.length === shown.songs.length && songs.every((song, at) => song === shown.songs[at]);
