@@ -68,6 +68,22 @@ describe.runIf(inWorld)('the interface language', () => {
     await expect.poll(credits).toEqual(['Artiste inconnu', 'Artiste inconnu']);
   });
 
+  test('an Arabic name on the home is cut at its end, also while its song plays', async () => {
+    const songs = songsBy('Maren Oriel', 1).map((song) => ({ ...song, artist: 'فيروز '.repeat(20) }));
+    await storeList(page, 'varnoli_history', songs);
+    await page.evaluate(([song]) => song && window.PlovikCore?.playTrack(song), songs);
+    await page.locator('#nav-discover').click();
+    const line = page.locator('.quick-tile.playing .quick-sub');
+    const isBeginningSeen = await line.evaluate((element) => {
+      const name = document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode();
+      const first = document.createRange();
+      if (name) first.setStart(name, 0);
+      if (name) first.setEnd(name, 1);
+      return first.getBoundingClientRect().right <= element.getBoundingClientRect().right + 1;
+    });
+    expect(isBeginningSeen).toBe(true);
+  });
+
   test('the first start is French without any service, and names and sung words stay as they are', async () => {
     const songs = songsBy('Maren Oriel', 1).map((song) => ({ ...song, title: 'History', artist: 'Queue' }));
     await page.route('**/api/lyrics?*', (route) =>

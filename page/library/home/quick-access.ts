@@ -56,9 +56,10 @@ function likedTile(): HTMLElement {
 }
 
 function songTile(track: Track, play: () => void): HTMLElement {
-  const artist = make('span', 'quick-sub');
+  const artist = make('span');
   showArtistName(artist, track.artist);
-  return tile(make('span', 'quick-art', songCover(track)), titled(track.title), artist, play);
+  const sub = make('span', 'quick-sub', artist);
+  return tile(make('span', 'quick-art', songCover(track)), titled(track.title), sub, play);
 }
 
 function playlistPlace(playlist: Playlist): Place {
