@@ -9,6 +9,7 @@ import { state } from '../../shell/state';
 import { get, set } from '../../shell/storage/settings';
 import { make } from '../../shell/widgets/make';
 import { redraw } from '../../shell/widgets/redraw';
+import { worded } from '../../shell/widgets/worded';
 import { T } from '../../shell/words';
 import { openEncore } from './open';
 import { playRanked, trackOf } from './ranked-songs';
@@ -66,8 +67,8 @@ function row(song: RankedSong, index: number, songs: readonly RankedSong[]): HTM
     make(
       'span',
       'quick-text',
-      make('span', 'quick-title', song.title),
-      make('span', 'quick-sub', song.artist),
+      worded(make('span', 'quick-title'), song.title),
+      worded(make('span', 'quick-sub'), song.artist),
       make('span', 'quick-sub on-repeat-plays', counted(song.plays, 'play')),
     ),
   );

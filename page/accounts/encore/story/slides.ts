@@ -3,6 +3,7 @@
 import type { EncoreStats, Period, RankedArtist, RankedSong } from '../../../../shared/listens/figures';
 import { icon } from '../../../shell/icons';
 import { make } from '../../../shell/widgets/make';
+import { worded } from '../../../shell/widgets/worded';
 import { T, Tf } from '../../../shell/words';
 import { counted, grouped, PERIODS, periodLabel, playsOfSongs, startWord, unitWord } from '../wording';
 import { persona } from './persona';
@@ -88,8 +89,8 @@ function numberOne({ title, artist, plays }: RankedSong): HTMLElement {
 
 function topSongs({ songs }: EncoreStats): HTMLElement {
   const rows = songs.slice(0, TOP).map((song, index) => {
-    const names = make('span', 'encore-names', make('b', '', song.title), make('span', '', song.artist));
-    names.append(make('span', '', counted(song.plays, 'play')));
+    const [title, artist] = [worded(make('b'), song.title), worded(make('span'), song.artist)];
+    const names = make('span', 'encore-names', title, artist, make('span', '', counted(song.plays, 'play')));
     return make('li', '', sleeve(song), make('span', 'encore-place', String(index + 1)), names);
   });
   return make('ol', 'encore-top', ...inTurn(rows));
@@ -127,7 +128,9 @@ function summary(stats: EncoreStats, covers: readonly RankedSong[]): HTMLElement
     make(
       'ol',
       '',
-      ...names.map((name, index) => make('li', '', make('span', '', `${index + 1}.`), ` ${name}`)),
+      ...names.map((name, index) =>
+        make('li', '', make('span', '', `${index + 1}.`), worded(make('bdi'), name)),
+      ),
     );
   return make(
     'div',
