@@ -8,7 +8,7 @@ import { grouped, periodLabel } from '../wording';
 export async function shareEncore({ period, minutes, songs }: EncoreStats): Promise<void> {
   const text = [
     Tf('My SELVO Encore ({0})', [periodLabel(period)]),
-    Tf(minutes === 1 ? '{0} minute of music' : '{0} minutes of music', [grouped(minutes)]),
+    Tf(minutes === 1 ? '{0} minute of music' : '{0} minutes of music', [minutes && grouped(minutes)]),
     ...songs.slice(0, 5).map(({ title, artist }, index) => `${index + 1}. ${title} - ${artist}`),
     '',
     T('SELVO: free music app, no ads, no login.'),

@@ -51,6 +51,7 @@ export const encore = {
   'My SELVO Encore': 'Mon SELVO Encore',
   'My SELVO Encore ({0})': 'Mon SELVO Encore ({0})',
   '{0} minute of music': '{0} minute de musique',
+  '0 minutes of music': '0 minute de musique',
   '{0} minutes of music': '{0} minutes de musique',
   'SELVO: free music app, no ads, no login.': 'SELVO : l’appli de musique gratuite, sans pub et sans compte.',
   'Copied your Encore': 'Ton Encore est copié',
