@@ -10,7 +10,7 @@ import { cardThumb } from '../../shell/covers/cover-sizes';
 import { byId, el } from '../../shell/elements';
 import { state } from '../../shell/state';
 import { make } from '../../shell/widgets/make';
-import { fromElsewhere, I18N, Tm, type TranslatableMessage, translateIfKnown } from '../../shell/words';
+import { fromElsewhere, I18N, Tm, type TranslatableMessage } from '../../shell/words';
 import { artistCard } from '../artists/artist-card';
 import { getBlocks, isBlocked } from '../blocks/blocks';
 import { performSearch } from '../search/search';
@@ -62,7 +62,7 @@ function titleOf(section: DiscoverSection): TranslatableMessage {
   const artist = NAMING_TITLE.exec(section.title)?.[1];
   if (artist) return Tm('Because you listen to {0}', [artist]);
   const genre = section.type === 'tracks' && section.genre;
-  return genre ? Tm('Top {0}', [translateIfKnown(genre)]) : fromElsewhere(section.title);
+  return genre ? Tm('Top {0}', [fromElsewhere(genre)]) : fromElsewhere(section.title);
 }
 
 /** None without anything in it. */
