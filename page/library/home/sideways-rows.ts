@@ -111,7 +111,10 @@ export function setUpSidewaysRows(): void {
     { passive: false },
   );
   document.addEventListener('focusin', ({ target }) => {
-    if (!(target instanceof HTMLElement) || !rowAround(target) || !target.matches(':focus-visible')) return;
+    const row = rowAround(target);
+    if (!(target instanceof HTMLElement) || !row || !target.matches(':focus-visible')) return;
+    // On its way it would take the focused card out of sight again.
+    goals.delete(row);
     target.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   });
 }
