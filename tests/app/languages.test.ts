@@ -137,6 +137,19 @@ describe.runIf(inWorld)('the interface language', () => {
     expect(batches.filter((batch) => !batch.includes('"target":"de"'))).toEqual([]);
   });
 
+  test('all words on a followed artist’s card follow', async () => {
+    const titles = () =>
+      page
+        .locator('#row-your-artists [title]:not(span)')
+        .evaluateAll((buttons) => buttons.map((one) => one.getAttribute('title')));
+    await storeList(page, 'plovik_followed_artists', [{ name: 'Maren Oriel' }]);
+    await page.locator('#nav-discover').click();
+    await expect.poll(titles).toEqual(['Open Maren Oriel', 'Play Maren Oriel']);
+    await choose('german');
+    await page.locator('#nav-discover').click();
+    await expect.poll(titles).toEqual(['Open Maren Oriel (de)', 'Play Maren Oriel (de)']);
+  });
+
   test('with the service down a new language warns once, and German is there from the next start', async () => {
     await takeServiceDown();
     await choose('italian');
