@@ -3,6 +3,7 @@
 import { inHue } from '../../page/look/colours/colour';
 import { DEFAULT_ACCENT } from '../../page/look/colours/music-look';
 import { MONO_BELOW, palette } from '../../page/look/colours/palette';
+import { keepWhileScrolling } from '../../page/look/settings/sliders';
 import { byId } from '../../page/shell/elements';
 import { vipLook } from '../../page/shell/rights';
 import { setAll } from '../../page/shell/storage/settings';
@@ -102,7 +103,9 @@ function settingsOf({ mode, accent, intensity, brightness, style, intensityBg }:
 
 function followSlider(id: string, move: (value: number) => void): void {
   const slider = byId(id, 'input');
-  slider?.addEventListener('input', () => move(slider.valueAsNumber));
+  if (!slider) return;
+  keepWhileScrolling(slider);
+  slider.addEventListener('input', () => move(slider.valueAsNumber));
 }
 
 function showMark(id: string, value: number, text: string): void {
