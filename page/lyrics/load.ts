@@ -34,6 +34,11 @@ export function reloadLyrics(): void {
   if (state.currentTrack) newestLookup = loadSyncedLyrics(state.currentTrack);
 }
 
+/** Nobody knows yet whether the playing song has any. */
+export function areLyricsAwaited(): boolean {
+  return el.lyricsContainer?.classList.contains('cleared') ?? false;
+}
+
 /** With the network back: what the song on show still lacks. The server remembers what the sources have answered. */
 export async function completeLyrics(): Promise<void> {
   await newestLookup;
