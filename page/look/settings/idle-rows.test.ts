@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 
 import { expect, test } from 'vitest';
+import { reloadFromStorage } from '../../shell/storage/reload';
 import { set } from '../../shell/storage/settings';
 import { setUpIdleRows } from './idle-rows';
 
@@ -30,4 +31,16 @@ test('the cover background asks for the automatic look only where that isn’t c
     return document.querySelector('.setting-name')?.getAttribute('data-idle');
   };
   expect([whyIdle('dark'), whyIdle('auto')]).toEqual(['Needs Auto (album)', null]);
+});
+
+test('a row is no longer idle once another device has switched on what it needs', () => {
+  document.body.innerHTML = `<div id="view-settings" class="active"><div class="setting-item">
+    <div class="setting-name">Auto-translate</div><button id="btn-tr-auto"></button></div></div>`;
+  setUpIdleRows();
+  document.querySelector('button')?.click();
+  const whyIdle = () => document.querySelector('.setting-name')?.getAttribute('data-idle');
+  expect(whyIdle()).toBe('Needs the lyrics translation');
+  localStorage.setItem('plovik_tr_enabled', 'true');
+  reloadFromStorage(['plovik_tr_enabled']);
+  expect(whyIdle()).toBeNull();
 });

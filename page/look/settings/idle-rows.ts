@@ -4,6 +4,7 @@ import { SETTINGS } from '../../../shared/storage/settings';
 import { byId } from '../../shell/elements';
 import { on } from '../../shell/events';
 import { whenShown } from '../../shell/layout/views';
+import { whenReloaded } from '../../shell/storage/reload';
 import { get } from '../../shell/storage/settings';
 import { T } from '../../shell/words';
 import { customBackground } from '../backgrounds/custom-background';
@@ -113,6 +114,11 @@ export function setUpIdleRows(): void {
   whenShown('settings', markIdleRows);
   for (const type of ['click', 'change']) view?.addEventListener(type, follow);
   on('plovik:i18n', follow);
+  // Another device changes settings as well.
+  whenReloaded(
+    Object.values(SETTINGS).map(({ key }) => key),
+    follow,
+  );
   // The battery and the window's size change without anybody pressing anything.
   new MutationObserver(follow).observe(document.body, { attributeFilter: ['class'] });
 }
