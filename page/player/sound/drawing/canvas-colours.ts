@@ -1,5 +1,6 @@
 /** The look's colours for what is drawn on canvases, which can't ask the style engine at every frame. */
 
+import { make } from '../../../shell/widgets/make';
 import { wakeRenderLoop } from '../render-loop';
 
 export interface CanvasColours {
@@ -11,12 +12,18 @@ export interface CanvasColours {
 let colours: CanvasColours | null = null;
 
 export function canvasColours(): CanvasColours {
-  if (!colours) {
-    const style = getComputedStyle(document.documentElement);
-    const read = (name: string) => style.getPropertyValue(`--md-sys-color-${name}-solid`).trim();
-    colours = { lit: read('primary') || '#6750A4', ink: read('on-surface') || '#E6E0E9' };
-  }
+  colours ??= { lit: read('primary', '#6750A4'), ink: read('on-surface', '#E6E0E9') };
   return colours;
+}
+
+/** As numbers: by name, a canvas would go on with the system's colours of before. */
+function read(name: string, usual: string): string {
+  const probe = make('i');
+  probe.style.color = `var(--md-sys-color-${name}-solid, ${usual})`;
+  document.head.append(probe);
+  const { color } = getComputedStyle(probe);
+  probe.remove();
+  return color;
 }
 
 /** After every change of the look; what stands still is drawn once more. */
