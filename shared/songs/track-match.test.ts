@@ -146,6 +146,7 @@ test.each([
     { title: 'ज़िंदगी', artist: 'Nova' },
     true,
   ],
+  ['a dot that makes another word', { title: 'जंग', artist: 'Nova' }, { title: 'जग', artist: 'Nova' }, false],
   ['a Hebrew hyphen', { title: 'תל־אביב', artist: 'Nova' }, { title: 'תל אביב קליפ', artist: 'Nova' }, true],
   ['a title of symbols', { title: '***', artist: 'Nova' }, { title: '???', artist: 'Nova' }, false],
 ])('%s', (_, song, candidate, accept, score?: number) => {
