@@ -35,6 +35,11 @@ test('a Hindi song is not another of its length that shares its consonants', () 
   expect(pickAlbumUpload(upload('तेरा', 240, 'मीरा'), [upload('तेरी मेरी', 240, 'मीरा')])).toBeUndefined();
 });
 
+test("a song is known by its title also where the upload's is written without points", () => {
+  const found = upload('שלום - קליפ', 240, 'Some Label');
+  expect(pickAlbumUpload(upload('שָׁלוֹם', 240, 'Quill'), [found])).toBe(found);
+});
+
 test.each([
   [['Kapitel 1', 'Kapitel 2', 'Teil 3', 'Ende'], true],
   [['Kapitel 1', 'Kapitel 2', 'Kapitel 3'], false],

@@ -1,6 +1,6 @@
 /** Which of a search's results is an album's song. */
 
-import { wholeWords } from '../../../shared/names';
+import { wholeWords, withoutAccents } from '../../../shared/names';
 import { isNumberedOtherwise } from '../../../shared/songs/title-match';
 import { pickBestMatch } from '../../../shared/songs/track-match';
 import type { Track } from '../../../shared/track';
@@ -8,9 +8,9 @@ import type { Track } from '../../../shared/track';
 const SAME_LENGTH_S = 6;
 const GUEST = wholeWords('feat|ft');
 
-/** Marks count with the letters: Hindi writes most vowels so. */
+/** Marks that are no accents count with the letters: Hindi writes most vowels so. */
 export function normalizeMatchText(text: string): string {
-  return text
+  return withoutAccents(text)
     .toLowerCase()
     .replace(/[^\p{L}\p{N}\p{Mn}\p{Mc}\s]|\p{VS}/gu, '')
     .replace(/\s+/g, ' ')
