@@ -69,6 +69,8 @@ function retryGivenUp(restMs: number): void {
   for (const note of document.querySelectorAll('.art-none, .art-none > .icon')) {
     const { image, at } = givenUp.get(note) ?? {};
     if (!image || performance.now() - Number(at) < restMs) continue;
+    // Its own page asks again once that is opened: the chance would be over before anybody sees it.
+    if (restMs && note.closest('.view:not(.active)')) continue;
     if (!image.className) note.parentElement?.classList.remove('art-none');
     image.classList.remove('is-loaded');
     tries.delete(image);
