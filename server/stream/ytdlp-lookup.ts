@@ -33,7 +33,6 @@ export async function lookUpStream(address: string, options: LookupOptions): Pro
   const { timeoutMs, clients, withHeaders = true, ...run } = options;
   const target = await testedAddress(address);
   const args = [
-    '--no-config',
     ...(withHeaders ? LOOKUP_PRINT_ARGS : ['-g']),
     '--no-warnings',
     '--no-playlist',
