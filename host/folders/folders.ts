@@ -4,7 +4,6 @@ import { restart } from '../start/restart';
 import { attempt } from '../system/attempt';
 import { pickPath, trNative } from '../system/dialogs';
 import { cacheSize, clearCache } from './cache';
-import { changeDataDir, changeDownloadDir } from './folder-change';
 import {
   dataDir,
   defaultDataDir,
@@ -12,7 +11,8 @@ import {
   resolveDataDir,
   resolveDownloadDir,
   setDownloadDir,
-} from './platform';
+} from './data-folder';
+import { changeDataDir, changeDownloadDir } from './folder-change';
 
 /** Longer than the page takes to tell of the restart and to ask for it. */
 const RESTART_AFTER_MS = 2000;

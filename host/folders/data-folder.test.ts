@@ -21,7 +21,7 @@ import {
   setDataDir,
   setDownloadDir,
   tutorialDone,
-} from './platform';
+} from './data-folder';
 
 let home: string;
 const config = (text: string) => {
