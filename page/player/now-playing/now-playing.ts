@@ -43,7 +43,7 @@ function showCover(
     const next = nextPlayerArt(track, image);
     // Where the fallback stands in for a late cover already, it stays until one has loaded.
     if (!next) showFallback(image, fallback, true);
-    if (!next || !isMain) return;
+    if (!isMain) return;
     image.onload = () => {
       rememberTrackArt(getTrackCanonicalId(track), next);
       updateMediaArtwork();
