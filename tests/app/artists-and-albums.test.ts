@@ -248,8 +248,8 @@ describe.runIf(inWorld)('artists and albums', () => {
   test('an artist who is followed while pictures of others are looked up stays followed', async () => {
     const others = ['Kite Republic', 'Odd Harbour', 'Lumen Dray', 'Anneke Sol'];
     others.push('Juno Marsh', 'Null Island', 'Tomo Virta', 'Saltmother');
-    await page.locator('#btn-show-artists').dispatchEvent('click');
-    await page.locator('#nav-artists').click();
+    // A pointer could miss the item, which is still coming in.
+    for (const id of ['#btn-show-artists', '#nav-artists']) await page.locator(id).dispatchEvent('click');
     await page.getByText('No artists yet.').waitFor();
     const release = await hold(/\/api\/artist\?name=Saltmother/);
     await page.evaluate((names) => {

@@ -9,7 +9,6 @@ import { Application, goToStep, type LaunchOptions } from './application';
 import { endOf } from './imports';
 
 interface Start extends LaunchOptions {
-  /** Without a graphics processor, the computer of a test counts as weak. */
   machine?: 'weak' | 'strong';
   server?: boolean;
 }
@@ -31,11 +30,11 @@ describe.runIf(inWorld)('a first start', () => {
   let app: Application;
   let page: Page;
 
-  async function launch({ machine = 'weak', server, ...options }: Start): Promise<void> {
+  async function launch({ machine = 'weak', server, ...others }: Start): Promise<void> {
+    const options = { ...others, performanceMode: machine === 'weak' };
     app = await (server ? launchWithServer(options) : Application.launch(options));
     page = app.page;
     await page.waitForURL(/(chooser|index)\.html/);
-    if (machine === 'strong') await page.evaluate(() => localStorage.setItem('selvo_perf_profile', 'max'));
   }
   afterEach(() => app?.close());
 

@@ -51,8 +51,8 @@ describe.runIf(inWorld)('importing a link', () => {
     expect(await page.locator('#playlist-detail-title').innerText()).toBe('Mixtape');
     expect(titlesOf((await newest())?.tracks)).toEqual(titlesOf(mixtape().songs.filter((_, at) => at !== 6)));
     expect((await newest())?.cover).toMatch(/^https:/);
-    // Nobody asked the first run for the full look, which is dear to paint.
-    await page.locator('#btn-perf-mode.active').waitFor({ state: 'attached' });
+    // Nobody asked the first run for performance mode.
+    await page.locator('#btn-perf-mode:not(.active)').waitFor({ state: 'attached' });
   });
 
   test('one import runs at a time, counts what is missing, and outlives its target', async () => {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { inWorld } from '../world/control';
 import { Application } from './application';
-import { choose, expectReadableEverywhere, openInFullLook, play } from './looks';
+import { choose, expectReadableEverywhere, play } from './looks';
 
 describe.runIf(inWorld)('the look that follows the cover', () => {
   let app: Application;
@@ -10,7 +10,8 @@ describe.runIf(inWorld)('the look that follows the cover', () => {
 
   beforeAll(async () => {
     app = await Application.launch();
-    page = await openInFullLook(app);
+    page = await app.openMusic();
+    await page.locator('#platform-ytm').click();
     await choose(page, 'auto');
   });
   afterAll(() => app?.close());

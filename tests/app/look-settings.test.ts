@@ -24,7 +24,6 @@ describe.runIf(inWorld)('the settings of the look', () => {
   beforeAll(async () => {
     app = await Application.launch();
     page = await app.openMusic();
-    await store('selvo_perf_profile', 'balanced');
     await page.clock.setFixedTime('2027-12-24T12:00Z');
     await reloadMusic(page);
   });

@@ -232,13 +232,14 @@ describe.runIf(inWorld)('the player', () => {
     const clicked = trackOf(songs[200] as Upload);
     await playList(a);
     await hear(a);
-    const cover = page.locator('#playbar-artwork');
-    await cover.waitFor();
+    // The ring is drawn in its place.
+    const cover = page.locator('#playbar-artwork:not(.hidden)');
+    await cover.waitFor({ state: 'attached' });
     await world.trouble('*', { silent: true });
     // It is told once, while the cover is still awaited.
     const told = page.getByText('Waiting for the network…').waitFor();
     await page.evaluate((track) => void window.PlovikCore?.playTrack(track, [track], 0), clicked);
-    await cover.waitFor({ state: 'hidden' });
+    await cover.waitFor({ state: 'detached' });
     expect(await title()).toBe(clicked.title);
     await told;
   });
