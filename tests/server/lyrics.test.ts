@@ -76,6 +76,13 @@ describe.runIf(inWorld)('lyrics', () => {
     }
   });
 
+  test("a title's subtitle isn't taken for another song's artist", async () => {
+    const { song } = fresh();
+    const title = `${song.title}: ${credit(song)}`;
+    const piece = { title, artist: 'Harbour Orchestra', duration: String(song.seconds + 60) };
+    expect(await lyrics(piece)).toBe(null);
+  });
+
   test("plain ones aren't given up for another song's timed ones, but for the song's own", async () => {
     const plain = fresh(untimed);
     expect(await lyrics(plain.query)).toBe(plainLyrics(plain.song));
