@@ -20,3 +20,17 @@ test('a fade keeps its pace until it ends, also when it cut another short', asyn
   }
   expect(seen).toEqual([true, false]);
 });
+
+test('a fade that is cut short leaves the next one its picture', () => {
+  const swaps: (() => void)[] = [];
+  const ready = Promise.resolve();
+  document.startViewTransition = (swap) => {
+    swaps.push(swap as () => void);
+    return { ready, finished: ready } as ViewTransition;
+  };
+  smoothThemeSwap(() => {});
+  smoothThemeSwap(() => {});
+  // The engine still swaps for the first, before it takes the picture for the second.
+  swaps[0]?.();
+  expect(document.documentElement.style.viewTransitionName).toBe('root');
+});
