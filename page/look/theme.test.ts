@@ -13,7 +13,7 @@ import { readPixels } from './cover/picture';
 import { followPlayer } from './follow-player';
 import { setUpColourSettings } from './settings/colour-settings';
 import { applyUiOpacity, setUiAlpha, setUpOpacity } from './settings/opacity';
-import { setUpTheme } from './theme';
+import { setUpTheme, updateThemeFromState } from './theme';
 import { smoothThemeSwap } from './theme-fade';
 
 vi.mock('./cover/picture', () => ({ readPixels: vi.fn() }));
@@ -177,6 +177,19 @@ test.each([
   happen();
   paint();
   expect(String(localStorage.getItem('selvo_music_look_now')).includes('#c81428')).toBe(isPainted);
+  press('[data-value="dark"]');
+});
+
+test('the page also fades into the look of a song without a cover', async () => {
+  vi.mocked(readPixels).mockResolvedValue(RED);
+  state.currentTrack = track;
+  m3cSetImage('https://covers.test/light.jpg');
+  open({ theme_mode: 'auto' });
+  await vi.waitFor(() => expect(localStorage.getItem('selvo_music_look_now')).toContain('#c81428'));
+  vi.mocked(smoothThemeSwap).mockClear();
+  m3cSetImage('');
+  updateThemeFromState();
+  expect(smoothThemeSwap).toHaveBeenCalledOnce();
   press('[data-value="dark"]');
 });
 

@@ -62,20 +62,28 @@ export function updateThemeFromState(): void {
   setCoverBg(cover);
   if (!followsCover()) applyTheme(storedLook());
   else if (cover) void followCover(cover);
-  else applyTheme({ ...(painted ? storedLook() : lastLook()), isAutomatic: true });
+  else if (painted) fadeTo({ ...storedLook(), isAutomatic: true }, cover);
+  else applyTheme({ ...lastLook(), isAutomatic: true });
 }
 
 async function followCover(cover: string): Promise<void> {
   const analysis = await analyzeCover(cover);
   await soundFirst();
   // The listener may have chosen a look, or another song, in the meantime.
-  const isWanted = () => followsCover() && coverOnShow() === cover;
-  if (!isWanted()) return;
+  if (!isWanted(cover)) return;
   const { accent, accent2, areas } = analysis;
-  const look: Look = { ...lookOfCover(analysis), accent, accent2, areas, isAutomatic: true };
+  fadeTo({ ...lookOfCover(analysis), accent, accent2, areas, isAutomatic: true }, cover);
+}
+
+/** A song without a cover has an empty one. */
+function isWanted(cover: string): boolean {
+  return followsCover() && coverOnShow() === cover;
+}
+
+function fadeTo(look: Look, cover: string): void {
   // A fade begins a moment later.
   const swap = () => {
-    if (isWanted()) applyTheme(look);
+    if (isWanted(cover)) applyTheme(look);
   };
   if (painted === textOf(look)) swap();
   else smoothThemeSwap(swap);
