@@ -13,7 +13,7 @@ import { readPixels } from './cover/picture';
 import { followPlayer } from './follow-player';
 import { setUpColourSettings } from './settings/colour-settings';
 import { applyUiOpacity, setUiAlpha, setUpOpacity } from './settings/opacity';
-import { setUpTheme, updateThemeFromState } from './theme';
+import { applyTheme, setUpTheme, updateThemeFromState } from './theme';
 import { smoothThemeSwap } from './theme-fade';
 
 vi.mock('./cover/picture', () => ({ readPixels: vi.fn() }));
@@ -190,6 +190,16 @@ test('the page also fades into the look of a song without a cover', async () => 
   m3cSetImage('');
   updateThemeFromState();
   expect(smoothThemeSwap).toHaveBeenCalledOnce();
+  press('[data-value="dark"]');
+});
+
+test('a start without a song fades only into other colours', () => {
+  open({ theme_mode: 'auto', theme_accent: '#F5B83D' });
+  vi.mocked(smoothThemeSwap).mockClear();
+  // As the page opens.
+  applyTheme({ accent: '#f5b83d', mode: 'dark', intensity: 100, brightness: 50, isAutomatic: true });
+  emit('plovik:ready');
+  expect(smoothThemeSwap).not.toHaveBeenCalled();
   press('[data-value="dark"]');
 });
 

@@ -85,7 +85,8 @@ function fadeTo(look: Look, cover: string): void {
   const swap = () => {
     if (isWanted(cover)) applyTheme(look);
   };
-  if (painted === textOf(look)) swap();
+  // The look that the page opens with has its accent in lower case.
+  if (painted?.toLowerCase() === textOf(look).toLowerCase()) swap();
   else smoothThemeSwap(swap);
 }
 
