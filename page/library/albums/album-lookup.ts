@@ -9,7 +9,7 @@ import { state } from '../../shell/state';
 import { pickAlbumUpload } from './album-match';
 
 const RESULTS = 5;
-const BETWEEN_ARTISTS = betweenArtists(',&', 'x|featuring|feat|ft');
+const BETWEEN_ARTISTS = betweenArtists(',&+/', 'x|and|with|featuring|feat|ft');
 
 const albumResolved = new Map<string, Track>();
 /** A press and its click share one search. Misses are forgotten, so that the next try searches again. */
