@@ -61,20 +61,13 @@ describe.runIf(inWorld)('pictures of one’s own', () => {
     await press('.settings-nav-btn[data-cat="theme"]');
   }
 
-  async function reload(): Promise<void> {
-    await reloadMusic(page);
-    if (await page.locator('body.perf').count()) await togglePerformanceMode();
-  }
-
   test('the first run can set a background and performance mode', async () => {
     await press('#universe-music');
     for (const step of [2, 3]) await goToStep(page, step);
     await press('[data-key="plovik_custom_bg_enabled"]');
     await choose('#btn-pick-bg', 'busy.png');
     await page.getByText('busy.png').waitFor();
-    // On a weak computer it is on already.
-    const isOff = '[data-key="plovik_perf_mode"][aria-checked="false"]';
-    if (await page.locator(isOff).count()) await press(isOff);
+    await press('[data-key="plovik_perf_mode"]');
     for (const step of [4, 5]) await goToStep(page, step);
     await press('#btn-finish');
     await page.waitForURL(/index\.html/);
@@ -163,7 +156,7 @@ describe.runIf(inWorld)('pictures of one’s own', () => {
     await expect.poll(() => style('#custom-bg', 'opacity')).toBe('0.6');
 
     await rm(join(folder, 'busy.png'));
-    await reload();
+    await reloadMusic(page);
     await expect.poll(() => page.locator('#custom-bg > *').count()).toBe(0);
     await openTheme();
     await press('#btn-remove-custom-bg');
