@@ -14,11 +14,12 @@ const BRAND_VIOLET = { light: ['#4a00b3', '#fff8ea'], dark: ['#a043ff', '#0b001a
 /** `accent` is the one that was chosen. `behind` is the ground where a picture lies behind the page. */
 export function paintLook(colours: ThemePalette, accent: string, behind?: string): void {
   const { mode, mono } = colours;
-  const { tokens, primaryText, faint } = makeReadable(colours, behind);
+  const { tokens, primaryText, faint, isPale } = makeReadable(colours, behind);
   for (const [name, colour] of Object.entries(tokens)) set(`--md-sys-color-${name}-solid`, colour);
   keepGround(tokens.background);
   set('--primary-text', primaryText);
   set('--faint', `${faint}%`);
+  set('--pale', isPale ? '9%' : '0%');
 
   const button = computeButtonColors(tokens.primary, mode, mono);
   set('--btn-primary-bg', button.background);

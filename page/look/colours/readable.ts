@@ -3,7 +3,7 @@
  * surfaces apart; where the palette reads well, it stays as it is.
  */
 
-import { contrastRatio, mixHex, relLuminance } from './colour';
+import { contrastRatio, hexToRgb, mixHex, relLuminance } from './colour';
 import type { ThemePalette, TokenName } from './palette';
 
 export const READABLE = 4.5;
@@ -14,6 +14,8 @@ export interface ReadablePalette {
   primaryText: string;
   /** How much of the quiet text's colour the quietest text keeps, in percent. */
   faint: number;
+  /** Whether the accent is too near to the quietest text to mark anything by itself. */
+  isPale: boolean;
 }
 
 /** What text stands on. */
@@ -31,6 +33,8 @@ const POINTER_TONE = 0.09;
 /** A dark surface brighter than this leaves no room for text, even under white. */
 const BRIGHTEST_DARK = 0.134;
 const FAINTEST = 80;
+/** Of 255, in red, green or blue: less isn't seen at a glance in a thin icon. */
+const LEAST_APART = 40;
 
 /** `behind` is a further ground that text may stand on: a picture behind the page at its worst. */
 export function makeReadable(palette: ThemePalette, behind?: string): ReadablePalette {
@@ -52,7 +56,10 @@ export function makeReadable(palette: ThemePalette, behind?: string): ReadablePa
   tokens['on-primary'] = awayFrom([tokens.primary], tokens['on-primary'], oppositeOf(tokens.primary));
   // The accent marks what is on, by text and by icons; on a touched plate a mark beside it tells as much.
   const primaryText = awayFrom(plates, tokens.primary, far);
-  return { tokens, primaryText, faint: faintest(grounds, tokens['on-surface-variant']) };
+  const faint = faintest(grounds, tokens['on-surface-variant']);
+  const quietest = hexToRgb(mixHex(tokens.background, tokens['on-surface-variant'], faint / 100));
+  const apart = hexToRgb(primaryText).map((channel, index) => Math.abs(channel - Number(quietest[index])));
+  return { tokens, primaryText, faint, isPale: Math.max(...apart) < LEAST_APART };
 }
 
 function oppositeOf(fill: string): string {
