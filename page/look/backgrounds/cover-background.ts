@@ -5,6 +5,8 @@ import { follow, get, whenChanged } from '../../shell/storage/settings';
 
 /** The cover asked for last, on its way or on show; none after one that failed. */
 let asked: string | null = null;
+/** The layer that came up last. Without a cover to follow, it may still be fading away. */
+let front: HTMLElement | undefined;
 
 /** A look of the listener's own choice is never covered. */
 export function setCoverBg(address: string): void {
@@ -34,7 +36,8 @@ export function coverBackgroundShare(): number {
 /** Two layers take turns, so that one cover fades into the next. */
 function bringUp(address: string): void {
   const all = layers();
-  const next = all.find((layer) => !layer.classList.contains('on')) ?? all[0];
+  const next = all.find((layer) => layer !== front);
+  front = next;
   if (next) next.style.backgroundImage = `url("${CSS.escape(address)}")`;
   for (const layer of all) layer.classList.toggle('on', layer === next);
 }
