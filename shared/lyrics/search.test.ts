@@ -23,6 +23,7 @@ test.each([
   ['Night Road（Official Video）', 'Kestrel', ['Night Road'], ['Kestrel']],
   ['Night Road - Part Two', 'Kestrel', ['Night Road - Part Two'], ['Kestrel']],
   ['Night Road (Dawn Remix) [with Juno]', 'Kestrel', ['Night Road (Dawn Remix)', 'Night Road'], ['Kestrel']],
+  ['Dawn (Pier) ft. Juno - Part Two', 'Kestrel', ['Dawn (Pier)', 'Dawn', 'Dawn - Part Two'], ['Kestrel']],
   ['It’s Late ft. Juno ｜ Sessions', 'KestrelYard', ["It's Late"], ['KestrelYard', 'Kestrel Yard']],
   ['Night Road', 'Feather featuring Juno', ['Night Road'], ['Feather featuring Juno', 'Feather']],
   ['', '', [], []],
