@@ -20,7 +20,7 @@ const KEYS = new Map<string, Keeping>([
   ]),
 ]);
 
-/** A key that nobody names is one of another version: it belongs to the profile, and is backed up. */
+/** A key that nobody names is one of another version, and belongs to the profile. */
 export function keepingOf(key: string): Keeping {
   return KEYS.get(key) ?? PREFIXES.find(([prefix]) => key.startsWith(prefix))?.[1] ?? {};
 }
