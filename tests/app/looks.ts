@@ -38,7 +38,7 @@ const settled = (page: Page) =>
     return !fades && !isTold && (!follows || accent === cover);
   });
 
-async function expectReadable(page: Page): Promise<void> {
+export async function expectReadable(page: Page): Promise<void> {
   await settled(page);
   // A click may have scrolled, and texts fade on purpose at the upper edge.
   await page
