@@ -19,3 +19,8 @@ export function normalizeSearch(value: unknown): string {
   for (const [letters, letter] of SAME_LETTERS) text = text.replace(letters, letter);
   return text.toLowerCase().replace(/\s+/g, ' ').trim();
 }
+
+/** Also one that was copied without "https://". */
+export function isLink(text: string): boolean {
+  return /:\/\/|^\S+\.\w+\/\S+$/.test(text);
+}
