@@ -42,6 +42,15 @@ test.runIf(inWorld)(
   },
 );
 
+test.runIf(inWorld)('a link finds its video first, also a cover or an hour of it, then no spam', async () => {
+  const uploads = catalogue().videos.filter(({ song }) => song === songCalled('Low Water'));
+  for (const { id } of uploads) {
+    const [first, ...others] = await songs(`https://youtu.be/${id}`);
+    expect(first?.id).toBe(id);
+    expect(titles(others).filter((title) => /1 HOUR|REACTING/.test(title))).toEqual([]);
+  }
+});
+
 test.runIf(inWorld)('YouTube is searched through yt-dlp when its results page is out of order', async () => {
   await world.trouble('www.youtube.com/results', { status: 503 });
   expect(titles(await songs('salt year'))[0]).toBe('Maren Oriel - Salt Year (Official Video)');
