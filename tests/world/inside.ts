@@ -127,6 +127,7 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     TMPDIR: join(folder, 'tmp'),
   };
   for (const path of Object.values(folders)) mkdirSync(path, { recursive: true });
+  const { XDG_RUNTIME_DIR = '', WAYLAND_DISPLAY } = process.env;
   const runtime = join(folder, 'run');
   mkdirSync(runtime, { mode: 0o700 });
   const certificate = join(folder, 'certificate.pem');
@@ -151,6 +152,8 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     PLOVIK_FFMPEG: execFileSync('sh', ['-c', 'command -v ffmpeg'], { encoding: 'utf8' }).trim(),
     // The X server looks for its key in the home folder unless told otherwise.
     XAUTHORITY: process.env.XAUTHORITY ?? join(process.env.HOME ?? '', '.Xauthority'),
+    // A Wayland screen is looked for in the runtime folder, which may be another one here.
+    WAYLAND_DISPLAY: WAYLAND_DISPLAY && resolve(XDG_RUNTIME_DIR, WAYLAND_DISPLAY),
   };
 }
 
