@@ -85,6 +85,17 @@ describe.runIf(inWorld)('on the desktop', () => {
     await expect.poll(playing).toBe(false);
   });
 
+  test('the browser’s menu, which reloads the page, opens only where one writes', async () => {
+    const opensOn = (place: string) =>
+      page
+        .locator(place)
+        .evaluate((element) =>
+          element.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true })),
+        );
+    expect(await opensOn('#search-input')).toBe(true);
+    expect(await opensOn('#volume-slider')).toBe(false);
+  });
+
   test('the diagnostics tell what a report needs, and no secret', async () => {
     const { text, token } = await page.evaluate(async () => {
       const { hostAPI } = window;
