@@ -12,7 +12,7 @@ import { join, resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { standInProgram } from '../../scripts/electron';
-import { inWorld } from '../world/control';
+import { inWorld, world } from '../world/control';
 import { Application, startIn } from './application';
 
 const link = 'plovik://playlist?p=abc';
@@ -109,6 +109,16 @@ describe.runIf(inWorld)('on the desktop', () => {
     expect(text).toMatch(/\[ERROR\] No picture at .*&t=…$/m);
     expect(token).toHaveLength(48);
     expect(text).not.toContain(token);
+  });
+
+  test('nothing leads back out of the music, also while a font is still on its way', async () => {
+    await world.trouble('fonts.googleapis.com', { delay: 60_000 });
+    await page.evaluate(() => window.hostAPI?.selvoOpen('home'));
+    await page.locator('#universe-music').click();
+    await page.waitForFunction(() => 'PlovikCore' in window);
+    // The font that was asked for stays away all the same.
+    await world.calm();
+    await expect.poll(() => page.evaluate(() => history.length)).toBe(1);
   });
 
   test('a terminal shows the sung word, also after the player was started again', async () => {
