@@ -267,6 +267,7 @@ export class BrowserWindow extends EventEmitter {
 
   // What a browser window can't have; the pages draw their own bar and buttons.
   setAlwaysOnTop(): void {}
+  setMaximizable(): void {}
   setBackgroundColor(): void {}
   setIcon(): void {}
   setAppDetails(): void {}
