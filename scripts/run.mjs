@@ -41,7 +41,6 @@ function installPackages() {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
-    env: { ...process.env, ELECTRON_SKIP_BINARY_DOWNLOAD: '1' },
   });
   if (npm.status !== 0) {
     console.error('The packages could not be installed. Check the network, then run the same command again.');
