@@ -65,7 +65,9 @@ async function fetchElectron(): Promise<boolean> {
   const temporary = resolve('.cache', `electron-download-${process.pid}`);
   mkdirSync(temporary, { recursive: true });
   const env = { ...process.env, TMPDIR: temporary, TEMP: temporary };
-  const child = spawn(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', env });
+  // The installer requires ES modules, which Node.js 22 allows by itself only from 22.12 on.
+  const flags = process.features.require_module ? [] : ['--experimental-require-module'];
+  const child = spawn(process.execPath, [...flags, join(folder, 'install.js')], { stdio: 'ignore', env });
   const patience = setTimeout(() => child.kill(), SILENCE_MS);
   let fetched = 0;
   const watch = setInterval(() => {
