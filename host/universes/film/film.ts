@@ -90,6 +90,10 @@ class Film implements SiteUniverse {
     if (this.isShown) this.site?.view.back();
   }
 
+  reload(): void {
+    this.openSite?.view.reload();
+  }
+
   musicChanged(): void {
     this.handOver.giveMusic();
   }
