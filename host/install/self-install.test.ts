@@ -95,7 +95,10 @@ test('a refusal can be for good, until a newer version is opened', async () => {
   const install = async (version: string) => {
     write(join(home.dir, version, 'a.js'), 'é');
     write(join(home.dir, version, 'package.json'), JSON.stringify({ version }));
-    await createPackage(join(home.dir, version), join(installed(), 'resources', 'app.asar'));
+    const archive = join(installed(), 'resources', 'app.asar');
+    await createPackage(join(home.dir, version), archive);
+    // It answers before its last bytes are written.
+    await expect.poll(() => readFileSync(archive, 'utf8')).toContain(JSON.stringify({ version }));
   };
   await install('2.10.0');
   expect(shouldOffer()).toBe(false);
