@@ -51,6 +51,7 @@ function main(): void {
   forgetOtherAppImage();
   moveOldDataDir();
   logStrayErrors();
+  globalThis.SELVO_DEV_BARE = app.isPackaged ? undefined : process.env.SELVO_BARE;
   // Only a development run may talk to another server: passwords go there.
   globalThis.SELVO_DEV_SERVER = app.isPackaged ? undefined : process.env.SELVO_SERVER;
   globalThis.SELVO_DEV_ANIME_SITE = app.isPackaged ? undefined : process.env.SELVO_ANIME_SITE;

@@ -30,6 +30,8 @@ const hostApi = createHostApi(wire, {
 });
 
 contextBridge.exposeInMainWorld('hostAPI', hostApi);
+const isBare = windowArgument('--selvo-bare=');
+if (isOwnFile && isBare) contextBridge.exposeInMainWorld('SELVO_DEV_BARE', isBare);
 const server = windowArgument('--selvo-server=');
 if (isOwnFile && server !== undefined) contextBridge.exposeInMainWorld('SELVO_DEV_SERVER', server);
 const animeSite = windowArgument('--selvo-anime=');

@@ -4,6 +4,9 @@ import { CompressionStream, DecompressionStream } from 'node:stream/web';
 import { MessageChannel } from 'node:worker_threads';
 import { afterAll } from 'vitest';
 
+// What a deployment has filled in is nothing that a test can count on.
+globalThis.SELVO_DEV_BARE = '1';
+
 if ('document' in globalThis) {
   Object.assign(globalThis, { CompressionStream, DecompressionStream, MessageChannel });
 

@@ -147,6 +147,7 @@ export function ownPagePreferences(): WebPreferences {
 function pageArguments(): string[] {
   const encoded = Buffer.from(JSON.stringify(machine)).toString('base64');
   return [
+    `--selvo-bare=${globalThis.SELVO_DEV_BARE ?? ''}`,
     `--selvo-server=${SELVO_CONFIG.SERVER}`,
     `--selvo-anime=${globalThis.SELVO_DEV_ANIME_SITE ?? ''}`,
     `--selvo-discord=${globalThis.SELVO_DEV_DISCORD_ID ?? ''}`,

@@ -135,6 +135,7 @@ function surroundings(folder: string, control: string, keptHome?: string): NodeJ
     ...folders,
     // Tests must not reach this machine's own desktop; somebody who tries things by hand needs it.
     ...(!keptHome && { XDG_RUNTIME_DIR: runtime, DBUS_SESSION_BUS_ADDRESS: undefined }),
+    SELVO_BARE: '1',
     // A test asks for the maker's server and the anime site where it wants them.
     ...(keptHome && { SELVO_SERVER: MAKER_URL, SELVO_ANIME_SITE: ANIME_URL }),
     SELVO_DISCORD_ID: DISCORD_ID,
