@@ -205,6 +205,7 @@ class App extends EventEmitter {
       auxAttributes?: unknown;
     };
     this.gpuStatus = featureStatus ?? {};
+    this.emit('gpu-info-update');
     return { gpuDevice: devices.map((device) => ({ ...device, active: true })), auxAttributes };
   }
 
