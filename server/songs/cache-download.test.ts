@@ -150,6 +150,12 @@ test('nothing is copied from a stranger’s page, which may name files instead o
   expect(programs()).toEqual(['copy']);
 });
 
+test('a song comes from its page’s own reader, never from an address in the page’s text', async () => {
+  ytDlp(`case "$*" in *"--use-extractors default,-generic "*) exit 1;; *) ${SONG}; esac`);
+  await cache('normal');
+  expect(stored()).toEqual([]);
+});
+
 test('one copy at a time, however many ask', async () => {
   ffmpeg(SONG);
   await Promise.all([cache(), cache(), cache('play')]);
