@@ -3,6 +3,8 @@ import { mainWindow } from './main-window';
 
 /** The page that has the keyboard, or gets it when the window is turned to again. */
 let holder: WebContents | undefined;
+/** The page that lies on top. */
+let top: WebContents | undefined;
 let isTurnedTo = false;
 
 /**
@@ -20,6 +22,12 @@ export function followKeyboard(window: BrowserWindow): void {
     isTurnedTo = true;
     giveBack();
   });
+  // The button for that is on the page under a site, which would keep the keyboard.
+  const leave = () => {
+    holder = top;
+  };
+  window.on('minimize', leave);
+  window.on('hide', leave);
 }
 
 /** For a page that a person can turn to, by a press on it. */
@@ -32,6 +40,7 @@ export function letTakeKeyboard(page: WebContents): void {
 }
 
 export function giveKeyboardTo(page: WebContents): void {
+  top = page;
   holder = page;
   giveBack();
 }
