@@ -49,7 +49,9 @@ export function signInForm(): HTMLElement {
     // Not `disabled`, which would take the focus away.
     submit.ariaDisabled = 'true';
     try {
-      await (isNew ? signUp : signIn)(user.value, password.value);
+      const isIn = await (isNew ? signUp : signIn)(user.value, password.value);
+      // Given up at a question, a new account is there all the same: to make it again would find its name taken.
+      if (!isIn) choose(false);
     } catch (error) {
       reportError(`The sign-in failed: ${error}`, 'WARN');
       worded(status, error instanceof Error ? error.message : Tm("Couldn't sign in"));
