@@ -40,7 +40,7 @@ export async function installYtDlp(onPercent: (percent: number) => void): Promis
 /** Lets yt-dlp update itself; one that can't is installed anew when there is a later release. */
 export async function renewYtDlp(program: string): Promise<void> {
   try {
-    await run(program, ['-U'], 120_000);
+    await run(program, ['-U']);
   } catch (error) {
     if (!(error instanceof ExitError && error.code === CANNOT_UPDATE)) throw error;
     const installed = (await run(program, ['--version'], 180_000)).trim();
