@@ -47,6 +47,7 @@ export function setUpLibrary(): void {
   window.plovikArtNext = nextTrackArt;
   on('plovik:network-back', () => {
     retryCovers();
+    retryPictures(0);
     if (state.currentTrack) updateNowPlayingUI(state.currentTrack);
   });
   afterViewChange(retryRested);
