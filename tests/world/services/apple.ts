@@ -1,5 +1,5 @@
 import { catalogue, credit, type Song } from '../catalogue';
-import { playlists, privatePlaylist } from '../catalogue/playlists';
+import { linksTo, playlists, privatePlaylist } from '../catalogue/playlists';
 import { json, page, type Service } from '../web';
 import { mostPlayed } from './deezer';
 import { applePicture } from './pictures';
@@ -10,9 +10,13 @@ const SONGS_ON_PAGE = 100;
 export const appleFeed: Service = {
   hosts: ['rss.marketingtools.apple.com', 'rss.applemarketingtools.com'],
   answer({ path }) {
-    const [, country, count = '25'] =
-      /^\/api\/v2\/(\w\w)\/music\/most-played\/(\d+)\/songs\.json$/.exec(path) ?? [];
+    const [, country, count = '25', what] =
+      /^\/api\/v2\/(\w\w)\/music\/most-played\/(\d+)\/(songs|playlists)\.json$/.exec(path) ?? [];
     if (!country) return undefined;
+    if (what === 'playlists') {
+      const results = playlists().map((list) => ({ name: list.title, url: linksTo(list).apple }));
+      return json({ feed: { title: 'Top Playlists', country, results } });
+    }
     const results = mostPlayed(catalogue().songs).slice(0, Number(count)).map(feedRecord);
     // Now and then an entry has lost its artist.
     Object.assign(results.at(-1) ?? {}, { artistName: null });

@@ -70,6 +70,14 @@ export const soundcloudApi: Service = {
       const found = searchTracks(query.get('q') ?? '', Number(query.get('limit') ?? 10));
       return json({ collection: found.map(recordOf), total_results: found.length });
     }
+    if (path === '/search/playlists') {
+      const collection = playlists().map((list) => ({
+        kind: 'playlist',
+        permalink_url: setAddressOf(list),
+        track_count: tracksOf(list).length + 1,
+      }));
+      return json({ collection, total_results: collection.length });
+    }
     if (path === '/tracks') {
       const ids = query.get('ids')?.split(',') ?? [];
       if (ids.length > 50) return { status: 400, json: {} };

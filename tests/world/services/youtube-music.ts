@@ -1,5 +1,6 @@
 import { type Artist, catalogue, credit, type Song, songsLike, type Upload } from '../catalogue';
 import { codeFor } from '../catalogue/codes';
+import { type Playlist, playlists } from '../catalogue/playlists';
 import { Finder, shareAsked } from '../catalogue/search';
 import { type Ask, json, type Reply, type Service } from '../web';
 import { browseLibrary } from './google';
@@ -15,7 +16,12 @@ import {
 } from './youtube-videos';
 
 /** What the second byte group of a search's `params` picks. */
-const filters = { EgWKAQII: 'songs', EgWKAQIQ: 'videos', EgWKAQIg: 'artists' } as const;
+const filters = {
+  EgWKAQII: 'songs',
+  EgWKAQIQ: 'videos',
+  EgWKAQIg: 'artists',
+  EgWKAQIo: 'playlists',
+} as const;
 
 let songFinder: Finder<Song> | undefined;
 let artistFinder: Finder<Artist> | undefined;
@@ -44,6 +50,7 @@ function search({ query = '', params = '' }: { query?: string; params?: string }
     songs: () => findSongs(text).map(songRow),
     videos: () => searchVideos(text).flatMap((video) => (video.kind === 'song' ? [] : [videoRow(video)])),
     artists: () => findArtists(text).map(artistRow),
+    playlists: () => playlists().map(playlistRow),
   }[filter]();
   const correction = { showingResultsForRenderer: { correctedQuery: { runs: [{ text: corrected }] } } };
   const message = { messageRenderer: { text: { runs: [{ text: 'No results found' }] } } };
@@ -143,9 +150,16 @@ function artistRow(artist: Artist): unknown {
   };
 }
 
+const playlistRow = ({ title, youtube }: Playlist) => ({
+  musicResponsiveListItemRenderer: {
+    navigationEndpoint: browseTo(`VL${youtube}`),
+    flexColumns: [column([{ text: title }]), column([{ text: 'Playlist' }, dot, { text: 'Night Listener' }])],
+  },
+});
+
 function browse(ask: Ask): Reply {
-  if (ask.headers.authorization) return browseLibrary(ask);
   const { browseId = '' } = JSON.parse(ask.body) as { browseId?: string };
+  if (ask.headers.authorization || !browseId || browseId.startsWith('VLPL')) return browseLibrary(ask);
   const artist = catalogue().artists.find(
     ({ channel }) => browseId === channel || browseId === songsPlaylist(channel),
   );
