@@ -109,7 +109,8 @@ export class Connections {
       if (this.place !== place) return line.leave();
       place.line = line;
       this.isBrokerAway = false;
-      // Who arrives calls everybody, and doesn't wait for the others' next round.
+      // Who arrives calls everybody, and waits neither for the others' next round nor for the end of its own pauses.
+      this.missed.clear();
       this.dialAll();
       for (;;) void this.answer(await line.nextCall());
     } catch (error) {
