@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { playlistRoom } from '../../shell/rights';
 import { createState, state } from '../../shell/state';
 import { showToast } from '../../shell/toasts';
@@ -51,6 +51,25 @@ test('a search that keeps failing is left alone, and songs with a link still arr
     "Search isn't answering; songs without a link were left out",
     'Imported 1 playlist (1 song), 40 not found',
   ]);
+});
+
+test('songs wait for a network that leads nowhere for a while', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const answer = fetch;
+  let isDown = false;
+  let answersBefore = 6;
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.includes('/api/reachable')) return Response.json({ success: true, isReachable: !isDown });
+    isDown ||= answersBefore-- === 0;
+    return isDown ? Response.json({ success: false, error: 'YouTube is unavailable' }) : answer(address);
+  });
+  const importing = importLists(Array.from({ length: 30 }, (_, index) => `song${index}`).join(' '));
+  await vi.advanceTimersByTimeAsync(60_000);
+  isDown = false;
+  await vi.advanceTimersByTimeAsync(60_000);
+  await importing;
+  expect(told().at(-1)).toBe('Imported 1 playlist (30 songs)');
 });
 
 test('nothing found is said so', async () => {

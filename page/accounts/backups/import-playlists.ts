@@ -75,7 +75,7 @@ async function findSongs(songs: readonly SongToFind[]): Promise<Map<SongToFind, 
   await pool(songs, LOOKUPS_AT_ONCE, async (song) => {
     isCutShort ||= failures >= GIVE_UP_AFTER;
     if (isCutShort) return;
-    const answer = await matchPart([song], source);
+    const answer = await matchPart([song], source, undefined, matches.size > 0);
     const [match] = answer;
     if (match) matches.set(song, match);
     failures = match ? 0 : failures + answer.failStats.errors;
