@@ -34,15 +34,16 @@ export function lookupByQuery(track: Track): Promise<Track | null> {
   return lookup;
 }
 
-export async function findByQuery(track: Track): Promise<Track | null> {
+/** `known` is what YouTube has already found by the song's `searchQuery`. */
+export async function findByQuery(track: Track, known?: Track): Promise<Track | null> {
   const [main = '', ...others] = matchQueries(track);
   const tries: [string, Source][] = [
-    [track.searchQuery ?? '', 'youtube'],
+    [known ? '' : (track.searchQuery ?? ''), 'youtube'],
     [main, 'ytmusic'],
     [main, 'youtube'],
     ...others.map((wording): [string, Source] => [wording, 'youtube']),
   ];
-  let otherLength: Track | null = null;
+  let otherLength = known ?? null;
   for (const [query, platform] of tries) {
     const best = query && pickBestMatch(track, await searchSongs(query, platform));
     if (!best) continue;
