@@ -45,6 +45,12 @@ export const MATCH_VERSION_WORDS = [
   '10 hours',
 ].map((phrase) => ({ phrase, pattern: phrasePattern(phrase) }));
 
+/** "Sped Up", "Piano Cover by Juno" */
+export function isOtherVersion(note: string): boolean {
+  const words = matchNorm(note);
+  return MATCH_VERSION_WORDS.some(({ pattern }) => pattern.test(words));
+}
+
 /** "Drum cover" has to go before "cover" does. */
 const VERSIONS = MATCH_VERSION_WORDS.toSorted((a, b) => b.phrase.length - a.phrase.length).map(
   ({ pattern }) => new RegExp(pattern, 'g'),
