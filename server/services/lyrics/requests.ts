@@ -2,6 +2,7 @@ import { clamp } from '../../../shared/clamp';
 import { log, safeJsonParse } from '../../core';
 import { withQuery } from '../../outside/address';
 import { origins } from '../../outside/origins';
+import { SilentConnection } from '../../outside/request';
 import { requestText, type TextAnswer } from '../../outside/request-text';
 
 type Headers = Record<string, string>;
@@ -66,7 +67,8 @@ async function get(url: string, headers: Headers, idleMs: number): Promise<TextA
     return answer;
   } catch (error) {
     unanswered++;
-    noteTrouble(url, String(error));
+    // Its own words tell how long it was silent, which differs from one request to the next.
+    noteTrouble(url, error instanceof SilentConnection ? 'no answer in time' : String(error));
     return null;
   }
 }
