@@ -38,7 +38,8 @@ export function setUpPageSide(side: PageSide): void {
 
   const answers = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
   const listeners = new Map<string, Callback[]>();
-  let lastId = 0;
+  // The host's answer to the page before may come only now. It mustn't pass for one to this page.
+  let lastId = Math.random();
   let zoom = 1;
 
   Object.defineProperty(globalThis, side.inbox, {
