@@ -54,11 +54,11 @@ async function whatIsMissing({ missing }: Question): Promise<string> {
   }
 }
 
-/** Most of our readers give an empty list, whatever went wrong. */
+/** Most of our readers give an empty list, whatever went wrong. A service that is out of order hasn't changed. */
 function answersAtAll(origin: string): Promise<boolean> {
   const asked = fetch(origin, { method: 'HEAD', signal: AbortSignal.timeout(PATIENCE_MS) });
   return asked.then(
-    () => true,
+    ({ status }) => status < 500,
     () => false,
   );
 }

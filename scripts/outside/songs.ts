@@ -105,7 +105,8 @@ export async function* aboutSongs(): AsyncGenerator<Question> {
       oneOf(artists, async (name) => (await artistPage(name))?.bio),
     );
   yield question('iTunes', 'an album', origins.itunes, () => oneOf(artists, songsOfAlbumBy));
-  yield question('lrclib', 'timed lyrics', origins.lrclib, () =>
+  // In its busy hours its front page still answers.
+  yield question('lrclib', 'timed lyrics', `${origins.lrclib}/api/search?q=${EVERGREEN.title}`, () =>
     oneOf(songs, async ({ title, artist }) => (await fetchLyricsDirect(title, artist))?.startsWith('[')),
   );
   yield question('Genius', 'lyrics', origins.genius, () =>
