@@ -26,7 +26,7 @@ import type { Track } from '../../shared/track';
 import { ask, askJson } from '../../tests/server/local-server';
 import { lacking, type Question, question } from './question';
 
-/** For a day without any chart. */
+/** Known everywhere: what is new or from one country may be missing somewhere. */
 const EVERGREEN = { title: 'Yesterday', artist: 'The Beatles', duration: 125 };
 
 /**
@@ -41,8 +41,8 @@ export async function* aboutSongs(): AsyncGenerator<Question> {
     lacking((await deezerChart40()).map(deezerTrackToTrack), 'duration'),
   );
 
-  // What is new may be missing somewhere: one of these will do.
-  const songs = chart.length > 0 ? chart.slice(0, 5) : [EVERGREEN];
+  // One of these will do.
+  const songs = [...chart.slice(0, 4), EVERGREEN];
   const artists = songs.map(({ artist }) => splitArtists(artist)[0] ?? artist);
   const [words = ''] = songs.map(({ title, artist }) => `${artist} ${title}`);
   let videos: Track[] = [];
@@ -92,15 +92,17 @@ export async function* aboutSongs(): AsyncGenerator<Question> {
   for (const { url } of uploads.slice(0, 1))
     yield question('SoundCloud', 'a sound, by yt-dlp', origins.soundcloud, () => soundThroughYtDlp(url));
 
-  let isKnown = false;
+  let ofDeezer: Track[] = [];
   yield question('Deezer', "an artist's page", origins.deezer, async () => {
-    const page = await artistPage(artists[0]);
-    const ofDeezer = page?.tracks.filter(({ id }) => id.startsWith('dz_')) ?? [];
-    isKnown = ofDeezer.length > 0;
+    for (const artist of artists) {
+      const page = await artistPage(artist);
+      ofDeezer = page?.tracks.filter(({ id }) => id.startsWith('dz_')) ?? [];
+      if (ofDeezer.length > 0) break;
+    }
     return lacking(ofDeezer, 'duration');
   });
   // Nobody looks there for whom Deezer doesn't know.
-  if (isKnown)
+  if (ofDeezer.length > 0)
     yield question('Wikipedia', "an artist's life", origins.wikipedia, () =>
       oneOf(artists, async (name) => (await artistPage(name))?.bio),
     );

@@ -1,6 +1,8 @@
 import { spawnSync } from 'node:child_process';
 import { afterEach, expect, test } from 'vitest';
+import { catalogue } from '../world/catalogue';
 import { inWorld, world } from '../world/control';
+import { mostPlayed } from '../world/services/deezer';
 
 afterEach(() => world.reset());
 
@@ -27,6 +29,15 @@ test.runIf(inWorld)('every service is asked, and one that has changed its answer
     'Genius lyrics no answer',
     'YouTube a long playlist answers otherwise: no songs',
   ]);
+});
+
+test.runIf(inWorld)("a service that lacks songs of a country's chart hasn't changed", async () => {
+  const [first] = mostPlayed(catalogue().songs);
+  const about = encodeURIComponent(first?.artists[0]?.name.toLowerCase() ?? '');
+  await world.trouble('api.deezer.com', { about, body: '{"data":[]}' });
+  await world.trouble('lrclib.net', { body: '[]' });
+  await world.trouble('lrclib.net', { about: 'Yesterday', body: '{"syncedLyrics":"[00:01.00] Sung"}' });
+  expect(askServices()).toMatchObject({ status: 0, odd: [] });
 });
 
 test.runIf(inWorld)('without a network nobody is blamed', async () => {
