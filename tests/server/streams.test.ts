@@ -237,6 +237,14 @@ test.runIf(inWorld).each([
   expect((await lookUp(songQuery(next))).streamUrl).toMatch(source);
 });
 
+test.runIf(inWorld)('the last try for a song asks for its own stream before another upload', async () => {
+  await world.trouble('www.youtube.com/youtubei/v1/player', { status: 503, delay: 1000 });
+  const song = songQuery('Brass Tacks');
+  expect((await lookUp({ ...song, fresh: '1', last: '1' })).streamUrl).toMatch(/googlevideo/);
+  const [first] = await world.asked('yt-dlp');
+  expect(first?.path).toContain(song.id);
+});
+
 function runningCommands(): string[] {
   const processes = readdirSync('/proc').filter((name) => /^\d+$/.test(name));
   return processes.map((process) => {
