@@ -16,7 +16,12 @@ export interface Answer {
 const dataDir = mkdtempSync(join(tmpdir(), 'selvo-data-'));
 
 /** The local API as the application runs it, in this process. Opened again, it finds its data as it was. */
-export async function openServer(more: Partial<CoreOptions> = {}): Promise<void> {
+export function openServer(): Promise<void> {
+  return openServerWith({});
+}
+
+/** By itself, since a hook that is given a function with a parameter hands its own things to it. */
+export async function openServerWith(more: Partial<CoreOptions>): Promise<void> {
   setUpCore({ dataDir, log: () => {}, ...more });
   await startServer(0);
 }
