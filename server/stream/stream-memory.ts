@@ -4,9 +4,6 @@ import { cleanTrackId, ownAddress, trimCache } from '../core';
 /** How long an outside media address counts as good. */
 const MEMORY_MS = 30 * 60_000;
 
-/** How soon after its lookup the player asks for an address. */
-const NEW_MS = 10_000;
-
 interface Remembered {
   timestamp: number;
   data: StreamInfo;
@@ -65,12 +62,6 @@ export function hasOwnStream(key: string): boolean {
 
 export function forgetStream(key: string): void {
   streamUrlCache.delete(key);
-}
-
-/** Whether it was found just now. An older address may have expired, or been given to the network before this one. */
-export function isNewAddress(url: string): boolean {
-  const isIt = ({ data, timestamp }: Remembered) => data.streamUrl === url && Date.now() - timestamp < NEW_MS;
-  return [...streamUrlCache.values()].some(isIt);
 }
 
 /** For an address that its host refuses: the next request of the song resolves it afresh. */

@@ -34,7 +34,7 @@ export function planRetry(load: Load, run: () => void): boolean {
     // A pause has ended the loading.
     if (!state.trackLoading) return;
     if (!navigator.onLine && planRetry(load, run)) return;
-    if (isPatient) restartLoadWatch();
+    restartLoadWatch();
     run();
   }
 }
