@@ -136,6 +136,7 @@ describe.runIf(inWorld)('without a mouse and without looking', () => {
     const played = songs[2]?.title;
     await storeList(page, 'varnoli_history', songs);
     await page.locator('#nav-history').press('Enter');
+    await page.locator('#view-history.active').waitFor();
     await reader.tabTo(`3 ${played} , `);
     await press('Enter');
     const first = page.locator('#history-tracks-list .track-title').first();
