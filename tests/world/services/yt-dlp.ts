@@ -27,6 +27,8 @@ export async function runYtDlp(args: string[], isOnline: boolean, events: Events
     return fail(trouble.body ?? `unable to download: HTTP Error ${trouble.status ?? 503}`);
   }
   if (args.includes('--version')) return { output: '2025.10.22\n' };
+  if (!given && !args.includes('-U'))
+    return { errors: 'yt-dlp: error: You must provide at least one URL.\n', code: 2 };
   if (!isOnline)
     return fail(
       'Unable to download webpage: <urlopen error [Errno -3] Temporary failure in name resolution>',
