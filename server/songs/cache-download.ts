@@ -114,7 +114,9 @@ class CacheDownload {
       await this.tidy();
       const copy = async (start: { priority: Priority }) => {
         this.priority = start.priority;
-        if (!(await this.copyFromStream()) && !this.cancelled) await this.fetchWithYtDlp(command);
+        if ((await this.copyFromStream()) || this.cancelled) return;
+        // That may have shown that ffmpeg can't start, and the song is to be kept as it comes.
+        await this.fetchWithYtDlp((await this.buildCommand()) ?? command);
       };
       // Told in the log, and remembered by the queue.
       await ytdlpQueue.run(copy, { key: this.key, priority }).catch(() => {});
