@@ -96,6 +96,7 @@ describe.runIf(inWorld)('on macOS', () => {
     startIn(app.home, process.execPath, 'build/desktop/run.js', 'plovik://playlist?p=abc');
     app = await app.reconnected();
     page = app.page;
-    await page.waitForURL(/index\.html/);
+    // `waitForURL` would fail with the first page, which the link's takes the place of while it still loads.
+    await expect.poll(() => page.url()).toMatch(/index\.html/);
   });
 });
