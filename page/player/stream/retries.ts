@@ -6,7 +6,7 @@
 import { state } from '../../shell/state';
 import { currentLoad, type Load } from '../load';
 import { restartLoadWatch } from './loading';
-import { currentPosition } from './place';
+import { currentPosition, hasSource } from './place';
 
 /** Before each try. */
 const WAITS_MS = [0, 2000, 4000, 8000, 15_000, 30_000];
@@ -23,6 +23,8 @@ export function planRetry(load: Load, run: () => void): boolean {
   if (!isPatient && tries.count > 0) return false;
   const delay = WAITS_MS[tries.count++];
   if (delay === undefined) return false;
+  // A stream that was found and stands still has used up the listener's patience.
+  const isStalled = hasSource() && !load.isSoundLost;
 
   const stop = load.later(delay, tryNow);
   load.nextTry = tryNow;
@@ -34,7 +36,7 @@ export function planRetry(load: Load, run: () => void): boolean {
     // A pause has ended the loading.
     if (!state.trackLoading) return;
     if (!navigator.onLine && planRetry(load, run)) return;
-    restartLoadWatch();
+    if (isPatient || !isStalled) restartLoadWatch();
     run();
   }
 }
