@@ -729,6 +729,20 @@ test('on a slow computer the second search for a song has as long as the first',
   expect(playing()).toBe('a');
 });
 
+test('a refused stream does not cut the search for another one short', async () => {
+  setupStreamTimeout();
+  server.answers['/api/stream-info'] = () =>
+    new Promise((answer) => setTimeout(answer, 14_000, streamOf('a')));
+  void playTrack(song('a'));
+  await settle(14_000);
+  audio.dispatchEvent(new Event('loadstart'));
+  await settle();
+  audio.fail(4);
+  await settle(14_000);
+  await hear();
+  expect(playing()).toBe('a');
+});
+
 test.each([
   [15, 'at once', 0],
   [20, 'after 6', 6],

@@ -5,6 +5,7 @@ import { emit } from '../../shell/events';
 import { state } from '../../shell/state';
 import { Tm } from '../../shell/words';
 import { currentLoad, type Load } from '../load';
+import { stopStreamTimeout } from './stream-timeout';
 
 const LOAD_WATCH_MS = 15_000;
 const USUAL_MS = 4000;
@@ -59,6 +60,7 @@ function watchLoading(): void {
 
 /** For a search of the song that gets its own time. */
 export function restartLoadWatch(): void {
+  stopStreamTimeout();
   stopWatch();
   watchLoading();
 }

@@ -37,8 +37,12 @@ function bufferedEnd({ buffered }: HTMLAudioElement): number {
   return buffered.length ? buffered.end(buffered.length - 1) : 0;
 }
 
+export function stopStreamTimeout(): void {
+  clearInterval(poll);
+}
+
 export function setupStreamTimeout(): void {
   // Put off: whoever sets the source is still in the middle of starting the song.
   el.nativeAudio.addEventListener('loadstart', () => setTimeout(watchBuffering));
-  el.nativeAudio.addEventListener('playing', () => clearInterval(poll));
+  el.nativeAudio.addEventListener('playing', stopStreamTimeout);
 }
