@@ -50,6 +50,13 @@ test.each([
   expect(cleanVideoTitle(video, channel)).toEqual({ title, artist, renamed });
 });
 
+test.each([
+  ['[MV] 「歌」 Music Video', '歌'],
+  ["[MV] 'Song 'n' Dance' Official MV", "Song 'n' Dance"],
+])('the song of "%s", which names no artist, is whole', (video, song) => {
+  expect(cleanVideoTitle(video, 'Band').title).toBe(song);
+});
+
 test('a note tells about the recording and nothing else', () => {
   const notes = [
     ...['Remastered 2003', 'Official M/V', 'Radio Edit', 'Sped Up + Reverb', 'Drum Cover', 'Live'],
