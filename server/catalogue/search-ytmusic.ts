@@ -62,7 +62,7 @@ async function searchPage(query: string, limit: number): Promise<Track[]> {
   const output = await executeYtDlp(
     ['--flat-playlist', '--playlist-end', String(Math.max(limit, PAGE_ROWS)), '-J', page],
     25_000,
-    { priority: 'play', reason: 'search-ytmusic' },
+    { priority: 'play', reason: 'search-ytmusic', searched: query },
   );
   const entries = readFlatEntries(output).filter(isSong);
   await lookUpArtists(entries);

@@ -13,5 +13,6 @@ export async function searchThroughYtDlp(
   { timeoutMs, more = [], ...run }: Search,
 ): Promise<FlatEntry[]> {
   const args = ['--dump-single-json', '--flat-playlist', '--skip-download', '--no-warnings', ...more];
-  return readFlatEntries(await executeYtDlp([what, ...args], timeoutMs, run));
+  const searched = what.slice(what.indexOf(':') + 1);
+  return readFlatEntries(await executeYtDlp([what, ...args], timeoutMs, { ...run, searched }));
 }
