@@ -23,7 +23,6 @@ const sources = readdirSync('page', { recursive: true, encoding: 'utf8' })
   .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts') && !file.endsWith('elements.ts'))
   .map((file) => ({ file, code: readFileSync(`page/${file}`, 'utf8') }));
 
-/** The home's second try, and the profile button's menu. */
 const DRAWN_BY_CODE = ['btn-retry-vibe', 'profile-menu'];
 
 test('the music page has every element of the table, with the tag that the table tells', () => {

@@ -28,7 +28,7 @@ export function can(feature: string): boolean {
   return usableRights()?.features[feature] === true;
 }
 
-/** Null where there is none. */
+/** Null means no limit. */
 export function limit(name: string): number | null {
   return new Map(Object.entries({ ...FREE, ...usableRights()?.limits })).get(name) ?? null;
 }

@@ -28,5 +28,3 @@ export const animePlayer: Service = {
     return path === '/trailer' ? page(trailerPage()) : undefined;
   },
 };
-
-/** Every episode: two minutes of a test card. */
