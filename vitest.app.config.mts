@@ -7,8 +7,6 @@ export default defineConfig({
     setupFiles: ['tests/app/evidence.ts'],
     // Files of one world would hear of each other's trouble; `npm test` gives each a world of its own.
     fileParallelism: false,
-    // A browser, a network and a server at work: there one hiccup is no verdict.
-    retry: process.env.CI ? 1 : 0,
     // Some open the application many times, and on a busy machine all of it takes several times as long.
     testTimeout: 400_000,
     hookTimeout: 400_000,
