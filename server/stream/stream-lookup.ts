@@ -10,9 +10,9 @@ import {
   currentTurn,
   isStillWanted,
   lookupUnderWay,
+  noteWantedSong,
   SharedLookup,
   type StreamAnswer,
-  startSong,
 } from './shared-lookup';
 import {
   forgetStream,
@@ -61,7 +61,7 @@ export async function handleStreamInfo({
   if (!song.key) return failure(400, 'no song');
   if (query.next !== '1') {
     stopPrefetching(song.id);
-    startSong(song.key);
+    noteWantedSong(song.key);
   }
   const turn = currentTurn();
   const saved = await findOnDisk(song);

@@ -18,7 +18,7 @@ import { isAfter, isNewer, isTorn, type Mark, readMark, writeMark } from './mark
 import { type FormerOwners, formerOwners, isOfFormer, putOnShelves, signOut } from './owners';
 import { profilesIn, withNewProfiles } from './profiles';
 
-export interface Answer {
+export interface CopyAnswer {
   /** Null where nothing is lost. */
   copy: SpareCopy | null;
 }
