@@ -20,7 +20,7 @@ export type Reason =
 export class LinkFailure extends Error {
   constructor(
     readonly reason: Reason,
-    detail = '',
+    readonly detail = '',
   ) {
     super(detail ? `${reason}: ${detail}` : reason);
   }
