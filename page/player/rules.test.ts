@@ -4,7 +4,6 @@ import type { Track } from '../../shared/track';
 import { getTrackArt, setTrackArt } from '../shell/covers/track-art';
 import { state } from '../shell/state';
 import { get } from '../shell/storage/settings';
-import { formatDuration } from '../shell/widgets/duration';
 import { fakePlayer, song } from './for-tests/fake-player';
 import { handleMediaCommand } from './now-playing/media-commands';
 import {
@@ -20,16 +19,6 @@ let server: ReturnType<typeof fakePlayer>['server'];
 beforeEach(() => {
   ({ server } = fakePlayer());
 });
-
-test.each([
-  [undefined, '0:00'],
-  [0.5, '0:00'],
-  [65.9, '1:05'],
-  [3599, '59:59'],
-  [3600, '1:00:00'],
-  [7384, '2:03:04'],
-  [Number.POSITIVE_INFINITY, '0:00'],
-])('%s seconds read %s', (seconds, text) => expect(formatDuration(seconds)).toBe(text));
 
 test.each([
   [9.9, 300, false],
