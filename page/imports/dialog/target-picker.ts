@@ -1,10 +1,10 @@
 /** "Import into": a new playlist, or one of the listener's. */
 
-import { state } from '../../../shell/state';
-import { markOption, setUpDropdown } from '../../../shell/widgets/dropdown';
-import { make } from '../../../shell/widgets/make';
-import { showName } from '../../../shell/widgets/show-name';
-import { type OwnText, T } from '../../../shell/words';
+import { state } from '../../shell/state';
+import { markOption, setUpDropdown } from '../../shell/widgets/dropdown';
+import { make } from '../../shell/widgets/make';
+import { showName } from '../../shell/widgets/show-name';
+import { type OwnText, T } from '../../shell/words';
 import { NEW_PLAYLIST } from '../saving';
 import { partOf } from './parts';
 

@@ -1,6 +1,6 @@
 /** The buttons that open the dialogs which bring playlists and liked songs over from other services. */
 
-import { byId } from '../../shell/elements';
+import { byId } from '../shell/elements';
 import type { ImportService } from './dialogs';
 
 export function setUpListImports(): void {

@@ -1,9 +1,9 @@
 /** The "Export files" tab: what the chosen files hold, and which of it is wanted. */
 
-import { LIMITS } from '../../../../shared/library/outside-songs';
-import { showToast } from '../../../shell/toasts';
-import { showName } from '../../../shell/widgets/show-name';
-import { Tm } from '../../../shell/words';
+import { LIMITS } from '../../../shared/library/outside-songs';
+import { showToast } from '../../shell/toasts';
+import { showName } from '../../shell/widgets/show-name';
+import { Tm } from '../../shell/words';
 import type { Library } from '../batch-import';
 import { chooseBothKinds, chosenKinds, partOf } from './parts';
 

@@ -1,7 +1,7 @@
 /** The files of Spotify's "Download your data": library, playlists and listening history. */
 
-import type { ImportSong } from '../../../../shared/imports';
-import { isRecord } from '../../../shell/base';
+import type { ImportSong } from '../../../shared/imports';
+import { isRecord } from '../../shell/base';
 import type { Library } from '../batch-import';
 import { firstText } from '../export-fields';
 

@@ -1,6 +1,6 @@
 /** Export files hold whatever their service wrote, or whatever else was picked by mistake. */
 
-import type { ImportSong } from '../../../shared/imports';
+import type { ImportSong } from '../../shared/imports';
 
 /** The first of the values that is a text, trimmed. A title like 1999 may have been written as a number. */
 export function firstText(...values: unknown[]): string {

@@ -3,8 +3,8 @@
  * tables of other programs are read, in which a song without a playlist is a liked one.
  */
 
-import type { ImportSong } from '../../../../shared/imports';
-import { isRecord } from '../../../shell/base';
+import type { ImportSong } from '../../../shared/imports';
+import { isRecord } from '../../shell/base';
 import { joinLibraries, type Library } from '../batch-import';
 import { firstText, withoutRepeats } from '../export-fields';
 import { parseAppleCSV } from './delimited-text';

@@ -1,8 +1,8 @@
 /** The small pieces that import dialogs are made of. */
 
-import { icon } from '../../../shell/icons';
-import { make } from '../../../shell/widgets/make';
-import { I18N, type OwnText, type TranslatableMessage } from '../../../shell/words';
+import { icon } from '../../shell/icons';
+import { make } from '../../shell/widgets/make';
+import { I18N, type OwnText, type TranslatableMessage } from '../../shell/words';
 import type { ImportErrorInfo } from '../import-errors';
 
 export type Tone = 'accent' | 'error' | 'muted' | 'outline';
