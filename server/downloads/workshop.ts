@@ -1,3 +1,5 @@
+/** Files on their way into the download folder. */
+
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { SavedFile } from '../../shared/api';
@@ -6,8 +8,6 @@ import { log } from '../core';
 import { getDownloadsDir } from './download-folder';
 import type { Encoding } from './encoding';
 import { keepSong } from './saved-songs';
-
-/** Files on their way into the download folder. */
 
 /** A folder for one piece of work, on the same disk as the finished songs. */
 export interface Workshop {

@@ -1,3 +1,5 @@
+/** Covers of the listener's own songs: the picture inside the file, or else the one in the iTunes store. */
+
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -13,8 +15,6 @@ import { sizeOf } from '../songs/song-cache';
 import { type LibraryItem, libraryIndex } from './library-index';
 import { isNameless } from './own-names';
 import { pictureIn } from './tags';
-
-/** Covers of the listener's own songs: the picture inside the file, or else the one in the iTunes store. */
 
 const EXTRACT_LIMIT_MS = 20_000;
 

@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto';
-
 /** The ids of the listener's own songs, which name their copies in the library folder too. */
+
+import { createHash } from 'node:crypto';
 
 /** The same file gets the same id again, wherever it is imported from. */
 export function idOfFile(name: string, size: number): string {

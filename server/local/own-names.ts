@@ -1,8 +1,8 @@
+/** What the listener's own songs are called: as their tags say, or else as their files were named. */
+
 import { log } from '../core';
 import { type LibraryItem, libraryIndex, storeInLibrary } from './library-index';
 import { readTags } from './tags';
-
-/** What the listener's own songs are called: as their tags say, or else as their files were named. */
 
 export const UNTITLED = 'Untitled';
 export const UNKNOWN = 'Unknown artist';

@@ -1,9 +1,9 @@
+/** What the page has measured of a song's sound is kept here; the server never looks inside. */
+
 import { textField } from '../answers';
 import { cleanTrackId } from '../core';
 import type { Asked, Reply } from '../handler';
 import { saveTrackMetadata, trackMetadataIndex } from '../state-files';
-
-/** What the page has measured of a song's sound is kept here; the server never looks inside. */
 
 export async function handleTrackAnalysis({
   query,
